@@ -13,7 +13,7 @@ export const APP_CONFIG = {
   switchTest: staticFile('/switchTest/index.html'),
   pageError: staticFile(runtimeConfig.winError),
   pageOffline: staticFile(runtimeConfig.appOfflineMainHome),
-  /** Offered to other modules. The pages that open this player name its path themselves. */
+  /** The pages that open this player name its path themselves. @offered */
   pageOfflineMix: staticFile(runtimeConfig.offlineRoom),
   pageCheckNetWork: staticFile('/checkNetWork/index.html'),
   windowIcon: staticFile(runtimeConfig.icon),

@@ -2,7 +2,7 @@ import { LCS_WEBSOCKET } from '@/enum/commonData/defaultData';
 import { isMac } from '@/utils/platform';
 import { runtimeConfig, secretSetting } from './runtimeConfig';
 
-// Offered to other modules; the client itself imports these from their own files.
+// @offered: the client itself imports these from their own files.
 export { COMMONDATA_CACHE_PREFIX, LCS_WEBSOCKET } from '@/enum/commonData/defaultData';
 export { IGNORE_CLOUD_MATCH, MAX_RETRY_COUNTER, TIPS } from '@/utils/constants';
 

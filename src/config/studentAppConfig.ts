@@ -28,7 +28,7 @@ export class AppConfig {
     return this.loaded()[key];
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   _set<Key extends keyof RuntimeConfig>(key: Key, value: RuntimeConfig[Key]): void {
     this.loaded()[key] = value;
   }
@@ -42,12 +42,12 @@ export class AppConfig {
     this.uid = uid;
   }
 
-  /** Returns the value of the session cookie. Offered to other modules; the client itself does not call it. */
+  /** Returns the value of the session cookie. @offered */
   _getRAVOZO(): string {
     return this.RAVOZO;
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   _setRAVOZO(cookie: string): void {
     this.RAVOZO = cookie;
   }

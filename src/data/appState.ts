@@ -52,7 +52,7 @@ export class AppState {
   _setUserState = (state: Change<'userInfo'>) => this.change('userInfo', state);
   _setRoomState = (state: Change<'roomInfo'>, clear = false) => this.change('roomInfo', state, clear);
 
-  // Offered to other modules; the client itself calls nothing of what follows.
+  // @offered: all that follows.
 
   _getClientState = () => this._getState('clientState');
   _getHomeState = () => this._getState('homeInfo');

@@ -1,4 +1,4 @@
-// The stores in one piece, offered to other modules. The client itself imports each of these files directly.
+// The stores in one piece. @offered: the client itself imports each of these files directly.
 export { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
 export { krvLocalStorage } from './krvLocalStorage';
 export { localData } from './localData';

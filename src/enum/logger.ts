@@ -11,7 +11,7 @@ export const LogLevel = {
 } as const;
 export type LogLevel = (typeof LogLevel)[keyof typeof LogLevel];
 
-/** Offered to other modules; the client itself does not use it. */
+/** @offered */
 export const Appenders = {
   OUT: 'out',
   HTTP_LOG: 'httpLog',
@@ -23,7 +23,7 @@ export const Appenders = {
 } as const;
 export type Appenders = (typeof Appenders)[keyof typeof Appenders];
 
-/** Offered to other modules; the client itself does not use it. */
+/** @offered */
 export const AppenderType = {
   STDOUT: 'stdout',
   FILE: 'file',

@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself calls nothing of this file.
+// @offered: this file.
 
 /** Downloads of the host itself. Those of the client have engines of their own, so there is nothing to do here. */
 export class HostDownload {

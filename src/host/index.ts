@@ -25,7 +25,7 @@ export class HostCore {
   private static instance: HostCore | undefined;
 
   readonly app: HostApp = host.app;
-  /** Offered to other modules; the client itself imports it. */
+  /** @offered */
   readonly sessionHandle = sessionHandle;
   _appConfig = studentAppConfig;
 
@@ -75,7 +75,7 @@ export class HostCore {
   _getLockStatus = (): boolean => getLockStatus();
   _exit = (): void => this.app.exit();
 
-  // Offered to other modules; the client itself calls nothing of the next three.
+  // @offered: the next three.
   _relaunch = (args?: string[]): void => {
     willStartAgain();
     this.app.relaunch(args);

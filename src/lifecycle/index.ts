@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself calls nothing of this file.
+// @offered: this file.
 import { LifeCycleTask } from './task';
 
 /** The phases of the pupil's day. Each phase runs the tasks that were added under its name. */

@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself calls nothing of this file.
+// @offered: this file.
 import { LifeCycleTaskLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 

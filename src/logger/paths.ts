@@ -32,13 +32,13 @@ export {
 /** The persistent store's file. */
 export const localDataPath = join(APP_USER_DATA_PATH, 'config.json');
 
-/** Offered to other modules; the client itself does not use it. */
+/** @offered */
 export const DIR_PATHS = { LOG_DIR: APP_DATA_PATH, UPLOAD_ZIP_DIR: '' } as const;
 
 /** The folder's path ends with a separator. */
 const ofThisRun = (name: string) => ({ name, location: `${APP_LOG_PATH}${logDateFormat()}${name}` });
 
-/** The log files of this run. The client writes the first three; the other names are offered to other modules. */
+/** The log files of this run. The client writes the first three. @offered: the other names. */
 export const LOG_PATHS = {
   [LOG_KEYS.SIMPLE_LOG_PATH]: ofThisRun('simple.log'),
   [LOG_KEYS.FE_LOG_PATH]: ofThisRun('fe.log'),

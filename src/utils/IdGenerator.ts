@@ -8,7 +8,7 @@ export class IdGenerator {
     return `${this.prefix}${++this.counter}`;
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   setId(counter: number): void {
     this.counter = counter;
   }

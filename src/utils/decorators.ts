@@ -33,7 +33,7 @@ export function tryCatchDecorator<Default = undefined>(defaultValue?: Default) {
     };
 }
 
-// Offered to other modules; the client itself calls nothing of what follows.
+// @offered: all that follows.
 
 /** Calls `fn` before each call of the method, with the same receiver and arguments. */
 export function beforeExecute<Receiver, First extends unknown[]>(fn: Method<Receiver, First, unknown>) {

@@ -8,7 +8,7 @@ export function desDecipher(key: string): Decipheriv {
   return createDecipheriv('des-ede3-ecb', Buffer.concat([des, des, des]), null);
 }
 
-/** Offered to other modules; the client itself does not call it. Both texts are in Base64. */
+/** Both texts are in Base64. @offered */
 export function deCryptoDEC(content: string, key: string): string {
   const decipher = desDecipher(key);
   return Buffer.concat([decipher.update(content, 'base64'), decipher.final()]).toString('base64');

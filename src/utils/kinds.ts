@@ -7,7 +7,7 @@ export const isArray = (value: unknown): value is unknown[] => Array.isArray(val
 /** Returns true for ordinary objects and instances of classes, but not for lists, functions, dates and the like. */
 export const isObject = (value: unknown): value is Record<string, unknown> => tagOf(value) === 'Object';
 
-// Offered to other modules; the client itself calls nothing of what follows.
+// @offered: all that follows.
 
 export const isNumber = (value: unknown): value is number => typeof value === 'number';
 

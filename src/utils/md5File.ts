@@ -19,7 +19,7 @@ async function digestOf(path: string): Promise<string> {
 }
 
 export const Md5File = {
-  /** Offered to other modules; the client itself does not call it. Calls back once: (null, digest) or (error, null). */
+  /** Calls back once: (null, digest) or (error, null). @offered */
   fileMd5(path: string, callback: (error: unknown, md5: string | null) => void): void {
     void digestOf(path).then(
       (md5) => callback(null, md5),

@@ -19,7 +19,7 @@ export function getUrlparams(url: string | undefined, key: string): string | nul
   return part === undefined ? null : decodeURIComponent(part.slice(start.length));
 }
 
-// Offered to other modules; the client itself calls nothing of what follows.
+// @offered: all that follows.
 
 /** Returns the part between "//" and the next "/", or with `before` false the part after that "/". */
 export function urlFormat(url: string, before: boolean): string {

@@ -43,10 +43,7 @@ export function markTestEnvironment(url: string, tips: unknown): string {
   }
 }
 
-/**
- * Offered to other modules; the client itself does not call it. It marks an address so that the cloud rules leave it
- * alone.
- */
+/** It marks an address so that the cloud rules leave it alone. @offered */
 export function addURLIgnoreArg(url: string): string {
   try {
     return rewriteQuery(url, 'sorted', (query) => {

@@ -33,7 +33,7 @@ export class AppInfoKernel {
   }
 
   getAppId = (): Promise<string> => this.once('appId', 'getAppId');
-  // Offered to other pages; the client's own pages call neither of the two.
+  // @offered: the next two.
   getAppName = (): Promise<string> => this.once('appName', 'getAppName');
   isTamsel = async (): Promise<boolean> => (await this.getAppName()) === AppName.TAMSEL;
 

@@ -54,11 +54,11 @@ export class PageTracker {
     }
   }
 
-  /** Offered to other pages; the client's own pages do not call it. */
+  /** @offered */
   trackAppView = (action: string, event: TrackedEvent): void =>
     this.send(Object.assign(event, { hitType: 'AppView', action }));
 
-  /** Offered to other pages; the client's own pages do not call it. */
+  /** @offered */
   trackEvent = (action: string, event: TrackedEvent): void =>
     this.send(Object.assign(event, { hitType: 'Event', actions: action }));
 

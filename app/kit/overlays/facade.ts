@@ -59,13 +59,13 @@ export class CommonUIFacade {
   readonly getCourseId = keptOnceKnown(() => CommonData.getCourseId());
   readonly getLiveRoomId = keptOnceKnown(() => CommonData.getLiveRoomId());
 
-  // Offered to other pages; the client's own pages use nothing of the next four.
+  // @offered: the next four.
   readonly defaultSize = defaultSize;
   readonly UIDefaultBounding = UIDefaultBounding;
   readonly HotWordBounding = HotWordBounding;
   readonly getTextWidth = getTextWidth;
 
-  /** Offered to other pages; the client's own pages do not call it. */
+  /** @offered */
   readonly getCommonParams = once(() => {
     const policy = CommonData.getPolicy();
     return {
@@ -161,7 +161,7 @@ export class CommonUIFacade {
     log.info('preload 创建成功');
   }
 
-  /** Offered to other pages; the client's own pages do not call it. */
+  /** @offered */
   async screenShotAnimation(base64: string): Promise<void> {
     const [kind, bounding] = [CommonUIType.ScreenshotAnimation, await defaultSize()];
     const params = { base64, screenBounding: getCoursewareBounding() ?? bounding };
@@ -234,7 +234,7 @@ export class CommonUIFacade {
   }
 
   singlePraise = (data: OverlayParams = {}): Promise<void> => this.praises.add(data);
-  // Offered to other pages; the client's own pages call neither of the two.
+  // @offered: the next two.
   knockblackboard = (data?: OverlayParams): Promise<void> => this.animate('Knockblackboard', data);
   bigSkill = (data?: OverlayParams): Promise<void> => this.animate('BigSkill', data);
 

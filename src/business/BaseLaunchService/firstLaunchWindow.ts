@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself calls nothing of this file.
+// @offered: this file.
 import { open } from '@/common/application/windows/open';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';

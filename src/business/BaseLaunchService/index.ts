@@ -25,7 +25,7 @@ function homePageScripts(): PageOptions {
 
 /** The home window. It stays while class rooms open and close. */
 export class BeforeClass {
-  // The functions as members of this class are offered to other modules; the client itself imports them.
+  // @offered: the functions as members of this class. The client itself imports them.
   static readonly getMainWindow = getMainWindow;
   static readonly mainWinLoadUrl = mainWinLoadUrl;
   static readonly showMainWindow = showMainWindow;
@@ -83,6 +83,6 @@ export class BeforeClass {
     if (window.isMinimized()) window.restore();
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   static _handleSecondInstance(_argv: readonly string[]): void {}
 }

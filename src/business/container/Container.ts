@@ -141,7 +141,7 @@ export class Container {
   promisedUpdate = Promisify<ParamOptions>((options) => this.update(options));
   promisedReset = Promisify((options) => this.reset(options));
   promisedDestroy = Promisify<DestroyOptions>((options) => this.destroy(options));
-  // Offered to other modules; the client itself calls none of these four.
+  // @offered: the next four.
   promisedLoad = Promisify<LoadOptions>((options) => this.load(options));
   promisedBootstrap = Promisify<ParamOptions>((options) => this.bootstrap(options));
   promisedPause = Promisify((options) => this.pause(options));
@@ -202,14 +202,12 @@ export class Container {
 
   // --- state ---------------------------------------------------------------------------------------------------------
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   addStateHandler(state: ContainerState, handler: StateHandler): void {
     this.stateHandlerMap.set(state, [...this.getStateHandlers(state), handler]);
   }
 
-  /**
-   * Removes all handlers for the state if none is given. Offered to other modules; the client itself does not call it.
-   */
+  /** Removes all handlers for the state if none is given. @offered */
   removeStateHandler(state: ContainerState, handler?: StateHandler): void {
     this.stateHandlerMap.set(state, handler ? this.getStateHandlers(state).filter((other) => other !== handler) : []);
   }

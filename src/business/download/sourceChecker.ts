@@ -52,7 +52,7 @@ export async function CHECK_ZIP_MD5(path: string, digest?: string): Promise<Chec
   return { status: ICheckerStatus.NOEQUAL, message: `MD5校验失败：${digest}!== ${found} (${path})` };
 }
 
-// Offered to other modules; the client itself calls nothing of what follows.
+// @offered: all that follows.
 
 /** Returns whether the file was created more than `days` ago. */
 export const CHECK_FILE_CREATETIME = (path: string, days: number): boolean => isOlder(path, 'birthtimeMs', days);

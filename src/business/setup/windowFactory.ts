@@ -50,7 +50,7 @@ export class globalBwController {
     return window;
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   static createBeforeClassBw(): HostWindow {
     const window = this.bw._create(
       { show: false, resizable: false, movable: true, title: APP_CONFIG.windowTitle, icon },
@@ -61,7 +61,7 @@ export class globalBwController {
     return window;
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   static createInClassBw(): void {
     this.inClassBw = this.bw._create();
     this.bw._listener(this.inClassBw.id, 'mixRoom');

@@ -75,7 +75,7 @@ export class NOTESignalPlayer extends SignalPlayer {
     this.sendCache.clear();
   }
 
-  /** Only notes the end of the lesson. Offered to other modules; the client itself does not call it. */
+  /** Only notes the end of the lesson. @offered */
   end(): void {
     log.info('end!!!!');
   }

@@ -76,8 +76,8 @@ export function writePPAPIJson({ appName = '', appVersion, appVersionCode = '' }
 }
 
 /**
- * Gives the engine all its settings, and writes the plug-ins' file anew. Offered to other modules; the client itself
- * does this in `host/helper.ts`.
+ * Gives the engine all its settings, and writes the plug-ins' file anew. @offered: the client itself does this in
+ * `host/helper.ts`.
  */
 export class AppCommandLine {
   static setup(config = studentAppConfig): void {

@@ -75,7 +75,7 @@ export class LocalLoadManager {
   }
 
   _start = (): void => this.preloadHelper.start();
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   _stop = (): void => this.preloadHelper.stop();
 
   _queryPrefix(): void {
@@ -107,10 +107,7 @@ export class LocalLoadManager {
     return this.preloadHelper.query(module, page);
   }
 
-  /**
-   * Returns the address of a module's page, or "" if there is none. Offered to other modules; the client itself does
-   * not call it.
-   */
+  /** Returns the address of a module's page, or "" if there is none. @offered */
   _entry(module: string, page: string): string {
     const { appConfig } = this;
     const own = appConfig?.[module] as ModuleRoutes | undefined;

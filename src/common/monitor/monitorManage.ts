@@ -113,12 +113,12 @@ export class MonitorManage {
     monitor.log(interRoomCodeUbs().get(target), msg);
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   interRoomError({ catch: code, extcode }: { catch: number; extcode?: string }): void {
     monitor.log(interRoomCodeError().get(code), extcode);
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   signLog(options: { target: number; [more: string]: unknown }): void {
     monitor.log(signLogCodeUbs().get(options.target), JSON.stringify(options));
   }
@@ -148,14 +148,14 @@ export class MonitorManage {
 
   openListenTask = (room: WatchedRoom): void => this.roomWatch.openListenTask(room);
   closeListenTask = (): void => this.roomWatch.closeListenTask();
-  // Offered to other modules; the client itself calls neither of the two.
+  // @offered: the next two.
   listenTask = (time: number, room: WatchedRoom): void => this.roomWatch.listenTask(time, room);
   compareTask = (containers: readonly Watched[]): Promise<void> => this.roomWatch.compareTask(containers);
 
   judgeFlag = (name: string, type: string): number =>
     kindByName.get(name) ?? kindByType.get(type) ?? ContainerFlagId.OTHER;
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   getAppPerformance = (): Record<string, never> => ({});
 
   getSimpleLog = (): Promise<string[]> => monitor.getSimpleLog();

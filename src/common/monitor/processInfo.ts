@@ -31,9 +31,9 @@ export const ProcessInfo = {
   /** After this call, the log regularly gets a line about the memory. */
   init: (): void => ProcessInfo.LogTimmer(),
   LogTimmer: (): void => repeatMemoryLine(logMemory),
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   showMem: (): void => logMemory(),
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   WriteSystemLog: (): void => {},
 
   /** Returns whether views of this kind are reported at all. */
@@ -71,8 +71,8 @@ export const ProcessInfo = {
 const USUAL_DELAY_MS = 20_000;
 
 /**
- * Offered to other modules; the client itself does not call it. It sends the same report in a second form: the number 1
- * and the text "1" are different kinds, memory is in kilobytes, and `pro_bv_sourcetype` is spelt correctly.
+ * It sends the same report in a second form: the number 1 and the text "1" are different kinds, memory is in kilobytes,
+ * and `pro_bv_sourcetype` is spelt correctly. @offered
  */
 export const SystemPerformanceService = {
   _getProcessByPidInfo(pid: number, sourceType: SourceType | undefined, loadTime: number): void {

@@ -52,5 +52,5 @@ export async function getHostDevice() {
   };
 }
 
-/** Offered to other modules; the client itself does not call it. */
+/** @offered */
 export const getmemoryData = (): Record<string, never> => ({});

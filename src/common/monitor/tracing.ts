@@ -39,7 +39,7 @@ export class Tracing {
     log.info(`链路埋点_模块：${moduleName}：${JSON.stringify(this.TackingData[moduleName])}`);
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   static getTackingData(): Record<string, unknown> {
     log.debug(`链路埋点_获取链路TackingData：${JSON.stringify(this.TackingData)}`);
     return this.TackingData;

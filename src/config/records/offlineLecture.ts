@@ -17,7 +17,7 @@ export const DownloadEngine = {
 } as const;
 export type DownloadEngine = (typeof DownloadEngine)[keyof typeof DownloadEngine];
 
-/** What a lesson download reports to the queue. Offered to other modules; the client itself does not use it. */
+/** What a lesson download reports to the queue. @offered */
 export const IInnerDownloadStatus = {
   PROGRESS: 'progress',
   END: 'end',

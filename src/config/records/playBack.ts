@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself uses nothing of this file.
+// @offered: this file.
 
 export const sourceType = {
   program: 1,

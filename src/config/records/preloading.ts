@@ -1,5 +1,4 @@
-// Values for resources that are downloaded in advance. Offered to other modules; the client itself uses nothing of this
-// file.
+// Values for resources that are downloaded in advance. @offered: this file.
 import { sourceType as playBackSourceType } from './playBack';
 
 export { appType, upgrade } from './playBack';

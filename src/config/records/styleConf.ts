@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself uses nothing of this file.
+// @offered: this file.
 
 /** Entries of the style configuration. The tables below hold the values of their `type`. */
 export const StyleConfKey = {

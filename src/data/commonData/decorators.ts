@@ -1,9 +1,6 @@
 import commonStore from './commonStore';
 
-/**
- * Makes a property of a class an entry of the lesson's data, under the property's name. Offered to other modules; the
- * client itself does not call it.
- */
+/** Makes a property of a class an entry of the lesson's data, under the property's name. @offered */
 export function propertyDecorator(prototype: object, property: string): void {
   Object.defineProperty(prototype, property, {
     enumerable: true,

@@ -22,7 +22,7 @@ export class CommonStore {
     this.storage.set(COMMONDATA_CACHE_PREFIX + key, isObject(value) ? JSON.stringify(value) : value);
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   formatterStringifyData(data: unknown): string {
     return formatterStringifyData(data);
   }

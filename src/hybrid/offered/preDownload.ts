@@ -1,5 +1,5 @@
-// Offered to other modules; the client itself never loads this file. It has both sides of fetching lessons ahead of
-// class in one place: the handlers of the main process, and the methods of the pages.
+// @offered: the client itself never loads this file. It has both sides of fetching lessons ahead of class in one place:
+// the handlers of the main process, and the methods of the pages.
 import { InjectToV1Main, InjectToV2Main, mainMethods } from '../main/preDownload';
 import { createPreDownload } from '../render/preDownload';
 import { VERSION_Enum } from '../sharedIPC/preDownload';

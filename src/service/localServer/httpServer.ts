@@ -35,7 +35,7 @@ export class HttpServer {
   /** Starts and restarts, one after the other. */
   private static work: Promise<void> = Promise.resolve();
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   static getDefaultPort(): number {
     return this.defaultPort;
   }

@@ -176,7 +176,7 @@ export class LoggerHelper {
     await Promise.all(paths.map(remove));
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   _destroy(): Promise<void> {
     return this._removeUploadedFile();
   }
@@ -201,7 +201,7 @@ export class LoggerHelper {
     }
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   async _removeUnReport(): Promise<void> {
     const { logFolder } = this.settings;
     const names = (await namesIn(logFolder)).filter((name) => /fe|simple|http/.test(name));

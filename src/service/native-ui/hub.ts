@@ -63,7 +63,7 @@ export class UIHub {
     log.info('注销注册事件');
   }
 
-  /** Offered to other modules. It does nothing, because toasts and dialogs keep their places by themselves. */
+  /** It does nothing, because toasts and dialogs keep their places by themselves. @offered */
   update(): void {}
 
   /** Listens to each room's manager separately, because a manager announces its end only once. */

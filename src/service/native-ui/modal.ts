@@ -36,7 +36,7 @@ export class Dialogs {
     return dialog !== undefined;
   }
 
-  // Offered to other modules. These do nothing: a dialog keeps its content, and follows its window by itself.
+  // @offered: the next two. They do nothing: a dialog keeps its content, and follows its window by itself.
   update(): void {}
   updatePosition(): void {}
 

@@ -47,7 +47,7 @@ export class Time {
     return (memoryData.get(MemoryKey.MediaSyncTime) as Record<string, unknown> | undefined) ?? {};
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   _resetTime(): void {}
 }
 

@@ -47,7 +47,7 @@ class ShotScreen {
 
   /** Asks for the folder, which is then also kept in the page's storage. */
   getImgDir = (): void => this.ask('getImgDir', { type: 'init' });
-  /** Offered to other pages; the client's own pages do not call it. */
+  /** @offered */
   getCachePath = (): void => this.ask('getCacheDir', {});
 
   /** Takes a picture of the first element that matches, as soon as the folder is known. */

@@ -2,7 +2,7 @@
 import { conf } from './conf';
 import { fetchUserInfo } from './session';
 
-/** Offered to other modules; this application imports it from the store. */
+/** This application imports it from the store. @offered */
 export { appId } from './store';
 
 export const avatarDefault = conf.AVATAR_DEFAULT;

@@ -52,7 +52,7 @@ export class SourceManager {
   isPremanent = (type: number): boolean => permanentContainerSourceType.includes(type);
   checkSourceTypeErrorCanIgnore = (type: number): boolean => WhenErrorIgnoreSource.includes(type);
   queryContainerNameByType = sourceHandle.queryContainerNameByType;
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   querySourceTypeByAlias = sourceHandle.querySourceTypeByAlias;
   makeHDPath = (id: RoomId): string => sourceHandle.hdFolder(this.lecturePath, id);
 

@@ -50,7 +50,7 @@ export const querySourceRangeNameByType = (type: number): Range | undefined =>
 export const queryContainerNameByType = (type: number): string =>
   containerNames[type] ?? (isCode(type) ? `CODE_${type}` : '');
 
-/** Returns the type with this name, such as "UI_CONFIG" or "CODE_115". Offered to other modules. */
+/** Returns the type with this name, such as "UI_CONFIG" or "CODE_115". @offered */
 export function querySourceTypeByAlias(alias: string): number | undefined {
   if (Object.hasOwn(sourceNameNoMap, alias)) return sourceNameNoMap[alias as keyof typeof sourceNameNoMap];
   const [, number] = /^(?:CODE|SOURCE)_(\d+)$/.exec(alias) ?? [];

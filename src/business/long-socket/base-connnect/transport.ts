@@ -24,7 +24,7 @@ export abstract class Transport {
   abstract close(): void;
   protected abstract write(text: string): void;
 
-  /** Does the same as `close`. Offered to other modules; the client itself does not call it. */
+  /** Does the same as `close`. @offered */
   disConnect(): void {
     this.close();
   }

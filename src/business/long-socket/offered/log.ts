@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself only needs the logger of `../log.ts`.
+// @offered: the client itself only needs the logger of `../log.ts`.
 import { LCSManagerLog as category } from '@/logger';
 import { BaseConsole } from '../log';
 

@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself reads each lecture from the beginning.
+// @offered: the client itself reads each lecture from the beginning.
 import { localData } from '@/data/localData';
 
 /** Returns the version up to which a lecture has read the normal channel at this data centre, as it was last saved. */

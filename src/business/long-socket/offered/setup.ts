@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself calls the socket manager directly.
+// @offered: the client itself calls the socket manager directly.
 import { onPCStageChange } from '@/business/room/stage';
 import { LCS_EVENT, PC_STAGE_ENUM } from '@/config/businessConfig';
 import { eventHub } from '@/utils/events';

@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself never uses it.
+// @offered: this file.
 import { EventEmitter } from 'node:events';
 import type WebSocket from 'ws';
 import { openWebSocket } from '@/common/network/transport/webSocket';

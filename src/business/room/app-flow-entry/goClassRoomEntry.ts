@@ -46,7 +46,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     return true;
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   async reloadGoRoom(): Promise<void> {
     if (this._lastGoRoomParams.length === 0) return;
     log.info('reloadGoRoom');

@@ -1,4 +1,4 @@
-// Offered to other modules. The client itself never calls these entries.
+// @offered: this file.
 import { print } from '@/utils/print';
 import type { Entry, EntryOwner } from './types';
 

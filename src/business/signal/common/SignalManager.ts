@@ -67,7 +67,7 @@ export abstract class SignalManager {
     if (!this.signalNoList.some((known) => Number(known) === Number(number))) this.signalNoList.push(number);
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   removeSigno(number: unknown): void {
     log.info(`${this.label} removeSigno`, number);
     this.signalNoList = this.signalNoList.filter((known) => known !== number);

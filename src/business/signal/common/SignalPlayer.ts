@@ -17,7 +17,7 @@ export abstract class SignalPlayer {
     this.subscribers.add(subscriber);
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   unSubscribe(subscriber: SignalSubscriber): void {
     this.subscribers.delete(subscriber);
   }

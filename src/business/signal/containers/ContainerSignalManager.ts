@@ -13,12 +13,12 @@ export class ContainerSignalManager extends BaseContainerSignalManager {
   protected readonly isAIClass = 0;
   protected readonly consumeIds = consumeIds;
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   getContainerBySigno(signalNo: unknown): Container | undefined {
     return this.registry.getContainerByName(this.getContainerNameBySigno(signalNo)?.name);
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   getContainerNameBySigno(signalNo: unknown): ContainerDescription | undefined {
     return this.signalContainerMap.get(Number(signalNo));
   }

@@ -24,10 +24,7 @@ export class LocalSignalPlayer extends SignalPlayer {
     this.ignoreRules.push(...[rules].flat());
   }
 
-  /**
-   * Plays the file from the present position to its end in its own time, without reports from a page. Offered to other
-   * modules; the client itself does not call it.
-   */
+  /** Plays the file from the present position to its end in its own time, without reports from a page. @offered */
   play(): void {
     clearInterval(this.timer);
     this.timer = setInterval(() => this.step(), SLICE_MS);

@@ -53,7 +53,7 @@ export class SignalStore {
     return this.valuesOf(this.timeList.filter((time) => st <= time && time < et));
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   getRecoverSignalsByTime(et: number): SignalRecord[] {
     return this.valuesOf(this.timeList.filter((time) => time <= et));
   }

@@ -1,5 +1,5 @@
-// The self-update of macOS, step by step, which has not run on a Mac yet. Offered to other modules; the client itself
-// only opens the disk image of an upgrade (`AppUpgrade`).
+// The self-update of macOS, step by step, which has not run on a Mac yet. @offered: the client itself only opens the
+// disk image of an upgrade (`AppUpgrade`).
 import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import type { FileProgress } from '@/business/download/common-down/singleFile';

@@ -71,7 +71,7 @@ export class CrashReport {
     }
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   _uninit(): void {
     this.reporter.UnInitCrashRpt();
   }

@@ -9,12 +9,12 @@ export class MarkPointManager {
     this.markType.set(key, fn);
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   unregister(key: string): void {
     this.markType.delete(key);
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   removeAllRegister(): void {
     this.markType.clear();
   }

@@ -10,7 +10,7 @@ import { isWebAddress, open } from './open';
 
 /**
  * Plain top-level windows by their ids. The client itself uses `_create`, `_listener`, `_loadURL`, `_max` and
- * `_closeBw`. The other operations are offered to other modules.
+ * `_closeBw`. @offered: the other operations.
  */
 export class BrowserWindowController {
   private static instance: BrowserWindowController | undefined;

@@ -59,7 +59,7 @@ export class SuperWindow {
     window.page.send('RetMax', { errNo: 0, errMsg: '', isFullScreen, fromid: window.id });
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   static getListenerWindow(id: number): HostWindow | undefined {
     return host.windows.byId(id);
   }

@@ -78,7 +78,7 @@ export class DoubleCloudRules {
     return (this.instance ??= new DoubleCloudRules());
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   getRequestURL = getRequestURL;
 
   getAllRules(): RuleGroup[] | undefined {

@@ -47,10 +47,7 @@ export class SessionCookies {
     }
   }
 
-  /**
-   * Writes the cookies to the disk. The browser does the same by itself, within half a minute. Offered to other modules;
-   * the client itself does not call it.
-   */
+  /** Writes the cookies to the disk. The browser does the same by itself, within half a minute. @offered */
   flushStore(): void {
     host.session.cookies.flush().catch((error: unknown) => CookieLog.error('保存cookie失败', errorJson(error)));
   }

@@ -19,7 +19,7 @@ export class HttpBase {
 
 export const httpBase = new HttpBase();
 
-/** Offered to other modules; it has no operations. */
+/** It has no operations. @offered */
 export class HttpRequest {}
 
 export const httpRequest = new HttpRequest();

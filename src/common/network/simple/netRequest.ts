@@ -14,7 +14,7 @@ const MOST_CHARACTERS = 1024 ** 2;
 
 /** Sends requests that have no body, and whose answer is text. */
 export class NetRequest {
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   _isOnline(): boolean {
     return host.network.isOnline();
   }

@@ -52,7 +52,7 @@ const objectIn = <Value extends object>(reply: SarrowReply | null, otherwise: Va
 
 /** Asks the school for this pupil's switches, and stores them where every process can read them. */
 export class ApmSwitchMatch {
-  // Offered to other modules; the client itself calls the functions.
+  // @offered: the client itself calls the functions.
   static basePellamRequest = basePellamRequest;
   static baseSarrowRequest = baseSarrowRequest;
   static initLocalDataKey = initLocalDataKey;
@@ -134,7 +134,7 @@ export class ApmSwitchMatch {
     }
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   static async queryConfigFromPellam(options: Query<NonNullable<PellamReply['data']>>): Promise<unknown> {
     const name = 'queryConfigFromPellam';
     const uid = this.uidFor(name, Boolean(options.queryKey));
@@ -142,7 +142,7 @@ export class ApmSwitchMatch {
     return this.keep(options, (await this.askPellam(name, [options.queryKey], uid))?.data);
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   static async queryConfigFromSarrow(options: Query<NonNullable<SarrowReply['data']>>): Promise<unknown> {
     const name = 'queryConfigFromSarrow';
     if (!this.uidFor(name, Boolean(options.queryKey))) return options.resultHandle?.() ?? null;

@@ -64,7 +64,7 @@ export async function copyEntry(from: string, to: string, choice: CopyChoice = {
   await cp(from, to, copying);
 }
 
-// What follows serves only operations that are offered to other modules. The client itself calls nothing of it.
+// @offered: all that follows. It serves only operations that have this mark.
 
 export const removeSync = (path: string): void => rmSync(removable(path), removalSync);
 

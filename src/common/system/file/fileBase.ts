@@ -20,7 +20,7 @@ export async function decompress(
   if (kind) await unpack(source, target, { kind, lift: ignoreBase });
 }
 
-// Offered to other modules; the client itself calls nothing of what follows.
+// @offered: all that follows.
 
 /** Packs a file, or a folder as the archive's top entry. An unknown kind writes nothing. */
 export async function compress(source: string, target: string, ext = 'zip'): Promise<void> {

@@ -114,7 +114,7 @@ export async function subFolders(parent: string, desc?: boolean): Promise<SubFol
   return list.sort((a, b) => (desc ? b.modifyTime - a.modifyTime : a.modifyTime - b.modifyTime));
 }
 
-// Offered to other modules; the client itself calls neither of the two.
+// @offered: the next two.
 
 /** Returns a whole file, or nothing when it is absent. */
 export function read(path: string, as: 'buffer'): Buffer | undefined;

@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself calls nothing of this file.
+// @offered: this file.
 import { once } from 'node:events';
 import { createWriteStream, type WriteStream } from 'node:fs';
 import { access, copyFile, mkdir, readdir, unlink } from 'node:fs/promises';

@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself calls nothing of this file.
+// @offered: this file.
 import { meanBy } from 'lodash-es';
 import { Tracing } from '@/common/monitor/tracing';
 import { CheckNetworkLog as log } from '@/logger';

@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself calls nothing of this file.
+// @offered: this file.
 import { createReadStream, createWriteStream, existsSync, readFileSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { FileLog } from '@/logger';

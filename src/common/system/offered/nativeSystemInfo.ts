@@ -1,5 +1,5 @@
-// Offered to other modules; the client itself calls nothing of this file.
-// It stands in for a native add-on that describes the machine, and has the add-on's names. Sizes are in bytes.
+// @offered: this file. It stands in for a native add-on that describes the machine, and has the add-on's names. Sizes
+// are in bytes.
 import { readFileSync, realpathSync, statfsSync } from 'node:fs';
 import os from 'node:os';
 import { basename, parse } from 'node:path';

@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself calls nothing of this file.
+// @offered: this file.
 import os from 'node:os';
 import { round } from 'lodash-es';
 import { IPTOOL } from '@/apis';

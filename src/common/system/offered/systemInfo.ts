@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself calls nothing of this file.
+// @offered: this file.
 import os from 'node:os';
 import { IPTOOL } from '@/apis';
 import { runtimeConfig } from '@/config/runtimeConfig';

@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself calls nothing of this file.
+// @offered: this file.
 import { sumBy } from 'lodash-es';
 import { appInfoDefault, MAC_RETRY_COUNTER, PROCESS_NAME, systemDefault } from '@/config/system';
 import { IP_LOCATION } from '@/apis';

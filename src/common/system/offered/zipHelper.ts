@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself calls nothing of this file.
+// @offered: this file.
 import { resolve } from 'node:path';
 import { FolderLog } from '@/logger';
 import { errorJson } from '@/utils/errors';

@@ -102,7 +102,7 @@ export class SIWrapper {
     return within(10_000, () => this.source.graphics(), NO_GPU);
   }
 
-  // Offered to other modules; the client itself calls neither of the two.
+  // @offered: the next two.
 
   cpu(): Promise<CpuSpeedRecord | Timeout> {
     return within(10_000, () => this.source.cpuCurrentSpeed(), TIMEOUT);

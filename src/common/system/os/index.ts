@@ -1,2 +1,2 @@
-// Offered to other modules; the client itself calls the files beside this one.
+// @offered: the client itself calls the files beside this one.
 export { SystemInfo, systemInfo } from '../offered/systemInfo';

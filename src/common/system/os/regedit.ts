@@ -11,7 +11,7 @@ import { isWindows } from '@/utils/platform';
 const { appName } = runtimeConfig;
 
 export const DivoDadevivSetting = `HKCU\\Software\\${appName}\\DivoDadeviv\\Settings`;
-/** Offered to other modules; the client itself does not use it. */
+/** @offered */
 export const KorvaniSetting = `HKCU\\Software\\${appName}\\Settings`;
 export const SCSCacheSetting = `HKCU\\SOFTWARE\\${appName}\\DivoDadeviv\\ScsCache`;
 

@@ -92,7 +92,7 @@ export class SystemHelper {
     );
   }
 
-  // Offered to other modules; the client itself calls nothing of what follows.
+  // @offered: all that follows.
 
   /** Returns the entry of the remote configuration for a kind of course-ware. */
   _matchBv(sourceType: string | number): SourceTypeEntry | undefined {

@@ -24,7 +24,7 @@ export class KCefClientEmitOnBackend implements PageBus {
     this.currentWindow = window;
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   getWindow(): HostWindow {
     return this.currentWindow;
   }

@@ -50,7 +50,7 @@ export class DataPoolManager {
 
   /** `back` counts from the newest page. */
   getDataPage = (back = 0): DataPage | undefined => this.dataPool.dp.at(-1 - back);
-  /** Offered to other pages; the client's own pages do not call it. */
+  /** @offered */
   getCurrentDataPage = (): DataPage | undefined => this.getDataPage();
 
   setGlobal(params: Fields): void {

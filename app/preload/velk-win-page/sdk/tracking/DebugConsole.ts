@@ -32,7 +32,7 @@ export class DebugConsole {
     if (this.logsCache.push(record) > MOST_RECORDS) this.logsCache.shift();
   }
 
-  // Offered to other pages; the client's own pages call nothing of what follows.
+  // @offered: all that follows.
   clearRecords(): void {
     this.logsCache = [];
   }

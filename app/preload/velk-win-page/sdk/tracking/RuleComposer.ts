@@ -39,7 +39,7 @@ export class RuleComposer {
     this.rulesMap.get(page)?.get(et)?.rules ?? new Map<string, TrackRule[]>();
 
   getSuspecteds = (page: string, et: string): string[] => [...(this.rulesMap.get(page)?.get(et)?.ids ?? [])];
-  /** Offered to other pages; the client's own pages do not call it. */
+  /** @offered */
   isSuspected = (page: string, et: string, id: string): boolean => this.getSuspecteds(page, et).includes(id);
 
   /** `entries` holds one stage entry for each rule of the element. */

@@ -123,7 +123,7 @@ export class TrackTestTool {
     this.core.$platform.setStore('QAtest', JSON.stringify(saved));
   }
 
-  /** Offered to other pages; the client's own pages do not call it. */
+  /** @offered */
   clearTestData = (): void => this.core.$platform.setStore('QAtest', '');
 
   expirationCounterStatus(show = true): void {
@@ -151,7 +151,7 @@ export class TrackTestTool {
     await this.startTest();
   }
 
-  /** Offered to other pages; the client's own pages do not call it. */
+  /** @offered */
   endTest(): void {
     this.isActive = false;
     this.curCuid = 0;
@@ -162,7 +162,7 @@ export class TrackTestTool {
     debugConsole.info('测试结束...');
   }
 
-  /** Five quick taps begin a test, or end it. Offered to other pages; the client's own pages do not call it. */
+  /** Five quick taps begin a test, or end it. @offered */
   addEventHandler(): void {
     let [taps, lastTap] = [0, 0];
     let timer: ReturnType<typeof setTimeout> | undefined;
@@ -179,7 +179,7 @@ export class TrackTestTool {
     });
   }
 
-  /** Offered to other pages; the client's own pages do not call it. */
+  /** @offered */
   async bindGlobalCuid(): Promise<{ cuid: number; msg: string }> {
     const cuid = Number.parseInt(prompt('请输入连接码绑定测试平台') ?? '', 10);
     // eslint-disable-next-line @typescript-eslint/only-throw-error -- Callers show the text as it is.
@@ -199,7 +199,7 @@ export class TrackTestTool {
     return isYoung;
   }
 
-  /** Offered to other pages; the client's own pages do not call it. */
+  /** @offered */
   isMatchTagsPoints = (name: string): boolean =>
     this.tagsPoints.length === 0 || this.tagsPoints.some(({ point_name }) => point_name === name);
 

@@ -24,7 +24,7 @@ function isIdentityCard(text: string): boolean {
   return isBirthDate(text.slice(6, 14)) && '10X98765432'[sum % 11] === text[17].toUpperCase();
 }
 
-/** Offered to other pages; the client's own pages do not call it. */
+/** @offered */
 export function desensitizeCol(value: unknown): unknown {
   const text = textOf(value);
   return PHONE.test(text) || MAIL.test(text) || isIdentityCard(text) ? MASK : value;

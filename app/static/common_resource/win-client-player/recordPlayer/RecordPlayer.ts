@@ -108,7 +108,7 @@ export class RecordPlayer {
     });
   }
 
-  // Offered to other pages; the client's own pages call neither of the two.
+  // @offered: the next two.
   getMaxDuration = (): number => this.maxDulation;
   getCurrentPlayTime = (): number => this.currentPlayTime;
 

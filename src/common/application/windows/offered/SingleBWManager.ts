@@ -1,4 +1,4 @@
-// Offered to other modules. The client itself never uses it.
+// @offered: this file.
 import { EventEmitter } from 'node:events';
 import { _isTips_ } from '@/config/testEnvironment';
 import type { HostPage, HostWindow, PageEvents, WindowEvents, WindowOptions } from '@/shell';

@@ -1,5 +1,4 @@
-// Scripts for the pages of a room's views. Offered to other modules, which run them with `executeJavaScript`; the client
-// itself never does.
+// Scripts for the pages of a room's views. @offered: other modules run them with `executeJavaScript`.
 import { IpcChannelEventName, TargetName } from '@/enum/ipc';
 
 /**

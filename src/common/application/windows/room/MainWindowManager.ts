@@ -104,7 +104,7 @@ export default class MainWindow {
     return true;
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   didFinishLoad(callback: () => void): void {
     this.window.page.on('load-finished', () => callback());
   }
@@ -124,7 +124,7 @@ export default class MainWindow {
     });
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   maxSize(): void {
     this.attempt('maxSize', () => {
       if (this.window.isMaximized()) this.window.unmaximize();
@@ -240,7 +240,7 @@ export default class MainWindow {
     await window.whenClosed();
   }
 
-  /** Ends the window and its views at once. Offered to other modules; the client itself does not call it. */
+  /** Ends the window and its views at once. @offered */
   async destory(): Promise<void> {
     try {
       this.manager.destroy();

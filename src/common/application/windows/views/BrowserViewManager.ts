@@ -70,7 +70,7 @@ export class BrowserViewManager extends EventEmitter<ManagerEvents> {
   }
 
   getBrowserView = (query?: ViewQuery) => this.registry.getBrowserView(query);
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   getBrowserViewById = (id: number) => this.registry.getBrowserViewById(id);
   getBrowserViewByName = (name: string) => this.registry.getBrowserViewByName(name);
   hasBrowserView = (query: ViewQuery) => this.registry.hasBrowserView(query);
@@ -100,7 +100,7 @@ export class BrowserViewManager extends EventEmitter<ManagerEvents> {
   removeBrowserViewInsertedCss = (options: ViewQuery & { key: string }) =>
     this.pages.removeBrowserViewInsertedCss(options);
   executeJavaScript = (options: ViewQuery & { code: string }) => this.pages.executeJavaScript(options);
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   setBrowserViewResetZoom = (query: ViewQuery) => this.pages.setBrowserViewResetZoom(query);
   eyeMode = (options: EyeModeOptions) => this.pages.eyeMode(options);
 

@@ -69,10 +69,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     this.name = name;
   }
 
-  /**
-   * Counts the view as one of another window. But only the window that made the view can show it. Offered to other
-   * modules; the client itself does not call it.
-   */
+  /** Counts the view as one of another window. But only the window that made the view can show it. @offered */
   setWindow(window: HostWindow): void {
     this.window = window;
   }
@@ -114,7 +111,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     this.view.letClicksThrough(on);
   }
 
-  /** The view grows and shrinks with its window. Offered to other modules; the client itself does not call it. */
+  /** The view grows and shrinks with its window. @offered */
   autoSize(): void {
     this.view.follow({ width: true, height: true });
   }
@@ -124,7 +121,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     this.view.keepShare();
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   getScreenShot(options?: ScreenshotOptions): ReturnType<typeof getScreenShot> {
     return getScreenShot(this.view, options);
   }

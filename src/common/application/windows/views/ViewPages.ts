@@ -82,7 +82,7 @@ export class ViewPages {
     view.executeJavascript(code).catch((error: unknown) => BvmLog.error(`向BV注入JS_异常_${errorJson(error)}`));
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   setBrowserViewResetZoom(query: ViewQuery): void {
     const page = this.registry.getBrowserViewWebContent(query);
     page?.setZoom(1);

@@ -16,7 +16,7 @@ export class ZIndexManager {
     this.add(id, 'add2Top');
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   add2Bottom(id: number): void {
     this.ids = [id, ...this.without(id)];
     this.log('add2Bottom');
@@ -47,7 +47,7 @@ export class ZIndexManager {
     return this.ids[0];
   }
 
-  /** Offered to other modules; the client itself does not call it. */
+  /** @offered */
   isTop(id: number): boolean {
     return this.getTop() === id;
   }

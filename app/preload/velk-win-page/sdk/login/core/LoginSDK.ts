@@ -120,7 +120,7 @@ export class LoginSDK extends Operations {
     return record;
   }
 
-  /** Offered to other pages; the client's own pages do not call it. */
+  /** @offered */
   touchError(type: string, code: unknown): void {
     this.fire('error', { type, code });
   }
