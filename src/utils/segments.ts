@@ -2,6 +2,7 @@
 // lessons with it, and pages those of streams.
 
 const BREAK = '#EXT-X-DISCONTINUITY';
+const END = '#EXT-X-ENDLIST';
 /**
  * Tells our players to skip the segment. With the standard mark for a gap, the browser would end the lesson too early.
  */
@@ -20,6 +21,22 @@ const HAS_TABLE_OR_BEGINS = 0x40;
 const HAS_FIELDS = 0x20;
 
 export const isSegment = (line: string): boolean => line !== '' && !line.startsWith('#');
+
+/**
+ * Returns the lines of a finished lesson's playlist as browsers need them. Recorders that crash never write the end mark,
+ * and the browser then shows only the last seconds of the lesson. Others write too short a length for their segments, or
+ * blanks into their tags, and the browser refuses the lesson.
+ */
+export function finished(playlist: string): string[] {
+  const lines = playlist
+    .trim()
+    .split('\n')
+    .map((line) => line.trim().replace(/^(#EXT[^:]+:)\s+/, '$1'));
+  const lengths = lines.map((line) => parseFloat(/^#EXT(?:INF|-X-TARGETDURATION):(.*)/.exec(line)?.[1] ?? '') || 0);
+  const longest = Math.ceil(Math.max(...lengths));
+  const right = lines.map((line) => line.replace(/(?<=^#EXT-X-TARGETDURATION:).*/, String(longest)));
+  return [...right.filter((line) => line !== END), END];
+}
 
 /** Returns how many tracks with pictures or sound a segment has, which its first packets tell. 0 if they do not. */
 export function tracksIn(start: Uint8Array): number {

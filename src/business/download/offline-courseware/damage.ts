@@ -1,7 +1,7 @@
 // Replaces damaged segments in the playlist of a lesson. At a missing or damaged segment, a browser would end the video
 // or show everything after it at the wrong time.
 import { open, readFile } from 'node:fs/promises';
-import { FIRST_BYTE, isSegment, PACKET, replaceDamaged, tracksIn } from '@/utils/segments';
+import { finished, FIRST_BYTE, isSegment, PACKET, replaceDamaged, tracksIn } from '@/utils/segments';
 import { sleep } from '@/utils/timer';
 
 /** The table of a segment's tracks lies in one of its first packets. */
@@ -12,8 +12,6 @@ const AT_ONCE = 8;
 const LOOK_MS = 1500;
 /** How long the check of the segments' inner parts may take. A whole lesson has hundreds of megabytes. */
 const MIDDLE_MS = 500;
-
-const END = '#EXT-X-ENDLIST';
 
 /**
  * Checks the size of a file and both its ends. This finds half files, files of zeros, and files with other content.
@@ -82,10 +80,10 @@ async function damagedAmong(paths: readonly string[]): Promise<Set<string>> {
 
 /**
  * Returns a playlist that a browser can play. Each damaged segment is replaced by a whole one, so that the rest of the
- * lesson keeps its time. If no segment is whole, the damaged ones stay. A missing end mark is added.
+ * lesson keeps its time. If no segment is whole, the damaged ones stay.
  */
 export async function playableList(playlist: string): Promise<string> {
-  const lines = playlist.trimEnd().split(/\r?\n/);
+  const lines = finished(playlist);
   const damaged = await damagedAmong(lines.filter(isSegment));
-  return [...replaceDamaged(lines, damaged), ...(lines.includes(END) ? [] : [END]), ''].join('\n');
+  return [...replaceDamaged(lines, damaged), ''].join('\n');
 }

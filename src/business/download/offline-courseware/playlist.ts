@@ -3,6 +3,7 @@ import * as codec from '@/addons/natives/playlistCodec';
 import { OfflineLog } from '@/logger';
 import { diskName } from '@/shell/system/disk';
 import { isPlainName } from '@/utils/preload';
+import { isSegment } from '@/utils/segments';
 
 /** Returns an empty text if there is no folder before the name. Throws if the address cannot be decoded. */
 export function getM3U8FileNameFromURL(url: string): string {
@@ -18,8 +19,16 @@ export const getTsList = (text: string): string[] => text.split('\n').filter(isT
 export const replaceTSList = (text: string, change: (line: string) => string): string =>
   text.split('\n').map(change).join('\n');
 
-/** Returns the file name for each segment line of a playlist from the school. Throws if a line contains no name. */
+/** A line that names a key, the head of MP4 segments, another playlist or any other file that is not downloaded. */
+const namesOther = (line: string): boolean => (isSegment(line.trim()) ? !isTsLine(line) : line.includes('URI="'));
+
+/**
+ * Returns the file name for each segment line of a playlist from the school. Throws if a line contains no name, or if the
+ * lesson could not be played with its segments alone.
+ */
 export function segmentNames(text: string): Map<string, string> {
+  const other = text.split('\n').find(namesOther);
+  if (other) throw new Error(`not kept: ${other}`);
   const names = new Map<string, string>();
   const taken = new Set<string>();
   for (const line of new Set(getTsList(text))) {
