@@ -91,6 +91,18 @@ test('rectangles of the video that begin or end at odd pixels are shown as well'
   expect(shown).toEqual(coloursOf('comparing'));
 });
 
+test('a film that was recorded upside down is shown as it was meant', async () => {
+  const film = await readFile('school/media/guide.mp4');
+  // The header of the picture's track says how far to turn the pictures.
+  const turn = film.indexOf('tkhd') + 44;
+  for (const factor of [0, 4]) film.writeInt32BE(-0x10000, turn + 4 * factor);
+  const headers = { 'content-type': 'video/mp4', 'access-control-allow-origin': '*' };
+  school.answer('/turned.mp4', { body: film, headers });
+  await run(`await begin('${school.url('static', '/turned.mp4')}')`);
+  // The dark corner would otherwise be at the bottom on the right.
+  expect(await room.run('colours()[0]')).toEqual(near('#182e2a'));
+});
+
 test('the player can pause, seek, change its speed, play to the end and start again', async () => {
   await run(`
     await make('KrvMediaPlayerNew');

@@ -32,7 +32,9 @@ function frameInMemory(video: HTMLVideoElement): VideoFrame | undefined {
     return undefined;
   }
   const { x, y, width, height } = frame.visibleRect ?? {};
-  const isAsShown = x === 0 && y === 0 && width === video.videoWidth && height === video.videoHeight;
+  const { rotation, flip } = frame as VideoFrame & { rotation: number; flip: boolean };
+  const isWhole = x === 0 && y === 0 && width === video.videoWidth && height === video.videoHeight;
+  const isAsShown = isWhole && rotation === 0 && !flip;
   if (frame.format === 'I420' && isAsShown) return frame;
   frame.close();
   return undefined;
