@@ -303,6 +303,19 @@ test('a full disk is looked at again, and all lessons go on when there is room',
   expect([states(), client.asked, manager.standstill]).toEqual([['1:5', '2:5'], ['start 1', 'start 1'], undefined]);
 });
 
+test('there is room again, even if the lesson that had filled the disk has failed for another reason since', async () => {
+  await take(1, 2);
+  progress(10);
+  done(204);
+  $api.lessonVideoUrl.mockRejectedValueOnce({ errNo: 5 });
+  manager.startDownload(manager.unEndFiles[0]);
+  await pass(1500);
+  expect([states(), manager.standstill]).toEqual([['1:4', '2:5'], 'diskFull']);
+  client.freeSpace = 500;
+  await pass(62_000);
+  expect([client.asked, manager.standstill]).toEqual([['start 1', 'start 2'], undefined]);
+});
+
 test('while the school cannot be reached, the lessons stand still, say so, and go on by themselves', async () => {
   await take(1, 2, 3);
   progress(10);
@@ -322,6 +335,36 @@ test('while the school cannot be reached, the lessons stand still, say so, and g
   expect([states(), manager.standstill]).toEqual([['2:4', '3:5'], 'school']);
   await pass(32_000);
   expect(client.asked.at(-1)).toBe('start 3');
+});
+
+test.each<[string, () => Promise<void>]>([
+  [
+    'during a class',
+    async () => {
+      done(203);
+      await pass(0);
+      manager.classHasBegun();
+      $api.lessonVideoUrl.mockResolvedValue([video]);
+      await pass(60_000);
+      manager.classIsOver();
+    },
+  ],
+  [
+    'while another lesson is loaded',
+    async () => {
+      await take(4);
+      $api.lessonVideoUrl.mockResolvedValue([video]);
+      await pass(60_000);
+      done();
+    },
+  ],
+])('a school that answers again %s holds nothing up afterwards', async (_, outage) => {
+  await take(1, 2);
+  progress(10);
+  $api.lessonVideoUrl.mockRejectedValue(undefined);
+  await outage();
+  await pass(2000);
+  expect([client.asked.length, manager.standstill]).toEqual([2, undefined]);
 });
 
 test('during a live class the queue waits, but a lesson that the pupil starts meanwhile is loaded', async () => {

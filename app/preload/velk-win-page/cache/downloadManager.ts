@@ -68,6 +68,8 @@ export class LessonDownloadManager {
   /** The lesson whose pause has stopped the queue. */
   private pausedLast = '';
   private readonly isInClass = ref(false);
+  /** Set when the school that did not answer may be asked again. A class or a running lesson can delay the next start. */
+  private maySchoolAnswer = false;
   private askAgain?: number;
   private lookAgain?: number;
 
@@ -150,7 +152,8 @@ export class LessonDownloadManager {
 
   /** Called when the network is back. */
   schoolMayAnswer(): void {
-    this.startNext('school');
+    this.maySchoolAnswer = true;
+    this.startNext();
   }
 
   /** The queue waits until the class is over. The pupil can still start a lesson. */
@@ -334,6 +337,7 @@ export class LessonDownloadManager {
   private waitForSchool(id: string): false {
     this.lists.change(id, { cacheStatus: this.lists.standing(id) });
     this.reason.value = 'school';
+    this.maySchoolAnswer = false;
     clearTimeout(this.askAgain);
     this.askAgain = window.setTimeout(() => this.schoolMayAnswer(), ASK_AGAIN_MS);
     return false;
@@ -348,7 +352,7 @@ export class LessonDownloadManager {
   private async lookForRoom(): Promise<void> {
     const hasRoom = (await freeMegabytes(await folderOf('cacheVideo'))) >= LEAST_MEGABYTES;
     const stopped = this.unEndFiles.filter(({ cacheStatus }) => cacheStatus === CacheStatus.diskFull);
-    if (stopped.length === 0) return;
+    if (stopped.length === 0 && this.reason.value !== 'diskFull') return;
     if (!hasRoom) return this.waitForRoom();
     for (const { id } of stopped) this.lists.change(id, { cacheStatus: this.lists.standing(id) });
     if (this.reason.value === 'diskFull') this.reason.value = undefined;
@@ -443,9 +447,10 @@ export class LessonDownloadManager {
     void $api.doneDownload({ lessonId }).catch(noop);
   }
 
-  /** Does nothing while the queue stands still, unless it is for the reason that has just gone. */
-  private startNext(goneReason?: Standstill): void {
-    if (this.isInClass.value || this.isBusy || this.reason.value !== goneReason || !uid()) return;
+  /** Does nothing while the queue stands still. */
+  private startNext(): void {
+    const standsStill = this.reason.value === 'school' ? !this.maySchoolAnswer : this.reason.value !== undefined;
+    if (standsStill || this.isInClass.value || this.isBusy || !uid()) return;
     const waiting = this.unEndFiles.filter(({ cacheStatus }) => cacheStatus === CacheStatus.waiting);
     const next = waiting.find(({ current }) => Number(current) > 0) ?? waiting[0];
     if (next) this.startDownload(next, 'next');
