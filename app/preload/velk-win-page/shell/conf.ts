@@ -21,7 +21,15 @@ interface OfOtherClients {
 
 type PageApi = NonNullable<Window['KCefClient']> & OfOtherClients;
 
-/** Lets the pages run outside the client. Their requests to it do nothing. */
+/** Has every method. Each returns the object itself, since pages chain some calls. An `await` of it never ends. */
+class SilentObject {
+  constructor() {
+    const silent: object = new Proxy(this, { get: () => () => silent });
+    return silent;
+  }
+}
+
+/** Lets the pages run outside the client. Their requests to it do nothing, and get no answer. */
 function silentSubstitute(): PageApi {
   console.error('KCefClient is missing: the page does not run in the client');
   const nothing = (): void => undefined;
@@ -29,9 +37,9 @@ function silentSubstitute(): PageApi {
     invokeMethod: nothing,
     addEventListener: nothing,
     removeEventListener: nothing,
-    FileManager: class {},
-    LectureDownloadManager: class {},
-    currentWindow: { on: nothing, once: nothing, addListener: nothing, removeListener: nothing },
+    FileManager: SilentObject,
+    LectureDownloadManager: SilentObject,
+    currentWindow: new SilentObject(),
     whenSenderMayCall: () => new Promise(nothing),
     IdeBvSDK: {},
   } as unknown as PageApi;
