@@ -214,27 +214,27 @@ export class BrowserHost implements Host {
       if (!(error instanceof BrowserGone)) throw error;
       const faults = await browser.lastFaults();
       if (browser.isRefusing()) throw refusal(this.noteFile(), 'RemoteDebuggingAllowed');
-      // Otherwise somebody who installs another browser would get this one again. A browser that has made the profile
-      // keeps it: this start may have failed for want of a display, and another browser could lose the logins.
-      if (!known) judge(this.noteFile(), false);
+      // Otherwise somebody who installs another browser would get this one again and again. A browser that has made the
+      // profile keeps it: this start may have failed for want of a display, and another browser could lose the logins.
+      if (!known) judge(this.noteFile(), 'fails');
       // The usual reason is that there is no display.
       const fault = browser.isSilent() ? 'gives no answer' : 'has ended as it started';
       throw new NoBrowser(`"${path}" ${fault}: ${faults || 'install another Chromium.'}`);
     });
-    judge(this.noteFile(), true);
     void browser.ended.then(() => browser.lastFaults()).then((faults) => this.app.browserLost(faults));
-    if (known === null) {
-      const origin = await readOrigin(this.pipe, settings.headless).catch((error: Error) => {
+    let origin = known?.origin;
+    if (origin === undefined) {
+      origin = await readOrigin(this.pipe, settings.headless).catch((error: Error) => {
         if (isRefusal(error)) throw refusal(this.noteFile(), 'DeveloperToolsAvailability');
         // The disk may have become full only after the browser was started.
         this.app.checkSpace();
-        judge(this.noteFile(), false);
+        judge(this.noteFile(), 'fails');
         throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);
       });
       keepIdentity(profile, { origin, stamp: look.stamp });
-      return origin;
     }
-    return known.origin;
+    judge(this.noteFile(), 'works');
+    return origin;
   }
 
   /** Ends the browser, but not this process. */

@@ -62,9 +62,24 @@ test('a browser that has refused the client is only tried again if there is no o
   rmSync(free);
   expect(findBrowser(undefined, note).path).toBe(refusing[0]);
   // By now it works, and has made a profile.
-  judge(note, true);
+  judge(note, 'works');
   install('brave-browser', 'Brave Browser 156.1.90.2');
   expect(findBrowser(undefined, note).path).toBe(refusing[0]);
+});
+
+test('one bad start changes nothing, but after a second one in a row another browser has its turn', () => {
+  const note = join(folder, 'engine.json');
+  const [usual, other] = ['chromium', 'google-chrome'].map((name) => install(name, 'Chromium 156.0.8078.73'));
+  for (const verdict of ['fails', 'works', 'fails'] as const) {
+    expect(findBrowser(undefined, note).path).toBe(usual);
+    judge(note, verdict);
+  }
+  expect(findBrowser(undefined, note).path).toBe(usual);
+  judge(note, 'fails');
+  expect(findBrowser(undefined, note).path).toBe(other);
+  // The other one has not failed yet.
+  judge(note, 'fails');
+  expect(findBrowser(undefined, note).path).toBe(other);
 });
 
 test('a Windows program carries its name and version', () => {

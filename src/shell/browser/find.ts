@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { accessSync, constants, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, isAbsolute, join } from 'node:path';
+import { isEqual } from 'lodash-es';
 import { registryTexts } from '../system/windows';
 import { HANGS_AFTER_MS } from './patience';
 import { askAdministrator, policiesAgainst, type Policy } from './policies';
@@ -109,7 +110,12 @@ interface Note extends FoundBrowser {
   stamp: string;
   /** Paths of browsers that have refused the client, though it knew of no policy against that, or did not start. */
   refusing?: string[];
+  /** Whether the last start of this browser has failed. */
+  hasFailed?: boolean;
 }
+
+/** How a start of the browser has ended. "refuses" is certain, but "fails" may have any reason, such as a busy machine. */
+type Verdict = 'works' | 'fails' | 'refuses';
 
 function readNote(file = ''): Note | undefined {
   try {
@@ -155,14 +161,19 @@ function* candidates({ path: former, refusing = [] }: Partial<Note> = {}): Itera
   yield* refusing;
 }
 
-/** Notes whether the browser of this start works. If not, the next start prefers any other one. Returns its name. */
-export function judge(noteFile: string, works: boolean): string | undefined {
+/**
+ * Notes how this start has ended. After a refusal, or a second failure in a row, the next start prefers any other browser.
+ * Returns the browser's name.
+ */
+export function judge(noteFile: string, verdict: Verdict): string | undefined {
   const note = readNote(noteFile);
-  if (note && works === Boolean(note.refusing?.includes(note.path))) {
-    const others = (note.refusing ?? []).filter((path) => path !== note.path);
-    keepNote(noteFile, { ...note, refusing: works ? others : [...others, note.path] });
-  }
-  return note?.name;
+  if (!note) return undefined;
+  const { path, refusing = [], hasFailed = false } = note;
+  const isOut = verdict === 'refuses' || (verdict === 'fails' && (hasFailed || refusing.includes(path)));
+  const others = refusing.filter((one) => one !== path);
+  const judged = { ...note, refusing: isOut ? [...others, path] : others, hasFailed: verdict === 'fails' };
+  if (!isEqual(judged, { ...note, refusing, hasFailed })) keepNote(noteFile, judged);
+  return note.name;
 }
 
 /**
@@ -170,7 +181,7 @@ export function judge(noteFile: string, works: boolean): string | undefined {
  * Returns the error for the person.
  */
 export const refusal = (noteFile: string, policy: Policy): NoBrowser =>
-  new NoBrowser(askAdministrator([policy], judge(noteFile, false)));
+  new NoBrowser(askAdministrator([policy], judge(noteFile, 'refuses')));
 
 /**
  * Returns the browser that the setting names, or else the first one on this machine that can show the client. It is

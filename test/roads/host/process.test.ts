@@ -135,12 +135,13 @@ test('without a suitable browser, the client says what to do', async () => {
   // A client that has run before would find its last browser again.
   const dataDir = await testFolder();
   await mkdir(join(ownFolder({ dataDir }), 'browser'), { recursive: true });
-  // Whoever installs another browser must not get the one again that has failed.
+  // Whoever installs another browser must not get the one again that has failed twice.
   const two = { env: { PATH: join(folder, 'two'), CLIENT_BROWSER: undefined }, dataDir: await testFolder() };
   await mkdir(two.env.PATH);
   await mkdir(join(ownFolder(two), 'browser'), { recursive: true });
   await Promise.all(['chromium', 'google-chrome'].map((name) => copyFile(blind, join(two.env.PATH, name))));
   const cases = [
+    { ...two, says: /^".*chromium" has ended as it started/ },
     { ...two, says: /^".*chromium" has ended as it started/ },
     { ...two, says: /^".*google-chrome" has ended as it started/ },
     { env: { PATH: folder, CLIENT_BROWSER: undefined }, dataDir, says: /^No Chromium found: install it/ },
