@@ -2,10 +2,11 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { App } from './app/app';
 import { earlierBrowserGone } from './browser/earlier';
-import { NoBrowser, findBrowser, judge, refusal, type FoundBrowser } from './browser/find';
+import { NoBrowser, findBrowser, refusal } from './browser/find';
 import { firstColour } from './browser/firstColour';
 import { removeShortcutsSoon } from './browser/icons';
 import { forgetIdentity, keepIdentity, knownIdentity, readOrigin, updateApp } from './browser/identity';
+import { type FoundBrowser, LastBrowser } from './browser/lastBrowser';
 import { launch } from './browser/launch';
 import type { Browser } from './browser/launch';
 import { HANGS_AFTER_MS } from './browser/patience';
@@ -91,7 +92,7 @@ export class BrowserHost implements Host {
     () => this.origin,
     this.displays,
     (error) => {
-      if (isRefusal(error)) return this.app.fail(refusal(this.noteFile(), 'DeveloperToolsAvailability').message);
+      if (isRefusal(error)) return this.app.fail(refusal(this.lastBrowser(), 'DeveloperToolsAvailability').message);
       // The browser may have lost the installed app: the next start installs it again.
       forgetIdentity(this.profile());
       this.app.fail(error.message);
@@ -213,10 +214,10 @@ export class BrowserHost implements Host {
     await ready.catch(async (error: Error) => {
       if (!(error instanceof BrowserGone)) throw error;
       const faults = await browser.lastFaults();
-      if (browser.isRefusing()) throw refusal(this.noteFile(), 'RemoteDebuggingAllowed');
+      if (browser.isRefusing()) throw refusal(this.lastBrowser(), 'RemoteDebuggingAllowed');
       // Otherwise somebody who installs another browser would get this one again and again. A browser that has made the
       // profile keeps it: this start may have failed for want of a display, and another browser could lose the logins.
-      if (!known) judge(this.noteFile(), 'fails');
+      if (!known) this.lastBrowser().judge('fails');
       // The usual reason is that there is no display.
       const fault = browser.isSilent() ? 'gives no answer' : 'has ended as it started';
       throw new NoBrowser(`"${path}" ${fault}: ${faults || 'install another Chromium.'}`);
@@ -225,15 +226,15 @@ export class BrowserHost implements Host {
     let origin = known?.origin;
     if (origin === undefined) {
       origin = await readOrigin(this.pipe, settings.headless).catch((error: Error) => {
-        if (isRefusal(error)) throw refusal(this.noteFile(), 'DeveloperToolsAvailability');
+        if (isRefusal(error)) throw refusal(this.lastBrowser(), 'DeveloperToolsAvailability');
         // The disk may have become full only after the browser was started.
         this.app.checkSpace();
-        judge(this.noteFile(), 'fails');
+        this.lastBrowser().judge('fails');
         throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);
       });
       keepIdentity(profile, { origin, stamp: look.stamp });
     }
-    judge(this.noteFile(), 'works');
+    this.lastBrowser().judge('works');
     return origin;
   }
 
@@ -257,6 +258,7 @@ export class BrowserHost implements Host {
   }
 
   private profile = (): string => profileIn(this.app.path('userData'));
+  private lastBrowser = () => new LastBrowser(this.noteFile());
   private noteFile = (): string => join(this.app.path('userData'), 'engine.json');
 
   /** The protocol session of any living page. */

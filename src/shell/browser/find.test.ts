@@ -2,7 +2,8 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { factsInside, findBrowser, judge, refusal } from './find';
+import { factsInside, findBrowser, refusal } from './find';
+import { LastBrowser } from './lastBrowser';
 
 let folder: string;
 beforeEach(() => {
@@ -54,7 +55,9 @@ test('a browser that has refused the client is only tried again if there is no o
   const refusing = ['chromium', 'google-chrome'].map((name) => install(name, 'Chromium 156.0.8078.73'));
   for (const path of refusing) {
     expect(findBrowser(undefined, note).path).toBe(path);
-    expect(refusal(note, 'RemoteDebuggingAllowed').message).toMatch(/ Chromium .*RemoteDebuggingAllowed = true$/);
+    expect(refusal(new LastBrowser(note), 'RemoteDebuggingAllowed').message).toMatch(
+      / Chromium .*RemoteDebuggingAllowed = true$/,
+    );
   }
   expect(findBrowser(undefined, note).path).toBe(refusing[0]);
   const free = install('brave-browser', 'Brave Browser 156.1.90.2');
@@ -62,7 +65,7 @@ test('a browser that has refused the client is only tried again if there is no o
   rmSync(free);
   expect(findBrowser(undefined, note).path).toBe(refusing[0]);
   // By now it works, and has made a profile.
-  judge(note, 'works');
+  new LastBrowser(note).judge('works');
   install('brave-browser', 'Brave Browser 156.1.90.2');
   expect(findBrowser(undefined, note).path).toBe(refusing[0]);
 });
@@ -72,13 +75,13 @@ test('one bad start changes nothing, but after a second one in a row another bro
   const [usual, other] = ['chromium', 'google-chrome'].map((name) => install(name, 'Chromium 156.0.8078.73'));
   for (const verdict of ['fails', 'works', 'fails'] as const) {
     expect(findBrowser(undefined, note).path).toBe(usual);
-    judge(note, verdict);
+    new LastBrowser(note).judge(verdict);
   }
   expect(findBrowser(undefined, note).path).toBe(usual);
-  judge(note, 'fails');
+  new LastBrowser(note).judge('fails');
   expect(findBrowser(undefined, note).path).toBe(other);
   // The other one has not failed yet.
-  judge(note, 'fails');
+  new LastBrowser(note).judge('fails');
   expect(findBrowser(undefined, note).path).toBe(other);
 });
 

@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { accessSync, constants, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
 import { delimiter, isAbsolute, join } from 'node:path';
-import { isEqual } from 'lodash-es';
 import { registryTexts } from '../system/windows';
+import { type Facts, type FoundBrowser, LastBrowser, type StampedBrowser } from './lastBrowser';
 import { HANGS_AFTER_MS } from './patience';
 import { askAdministrator, policiesAgainst, type Policy } from './policies';
 
@@ -58,16 +58,6 @@ function* places(): Iterable<string> {
   yield* inPath(['brave-browser', 'microsoft-edge', 'microsoft-edge-stable']);
 }
 
-/** What a browser says about itself, such as "Google Chrome" and "156.0.8078.73". */
-interface Facts {
-  name: string;
-  version: string;
-}
-
-export interface FoundBrowser extends Facts {
-  path: string;
-}
-
 const PRODUCT = Buffer.from('ProductName\0', 'utf16le');
 
 /** Reads the facts from the file of a Windows program. A browser there would open a window if it were asked. */
@@ -104,37 +94,8 @@ function ask(path: string): Facts | undefined {
 /** Facts by the browser's file, its time and its size, since some browsers are needed again and again. */
 const told = new Map<string, Facts>();
 
-/** The browser of the last start. */
-interface Note extends FoundBrowser {
-  /** Changes with the browser. */
-  stamp: string;
-  /** Paths of browsers that have refused the client, though it knew of no policy against that, or did not start. */
-  refusing?: string[];
-  /** Whether the last start of this browser has failed. */
-  hasFailed?: boolean;
-}
-
-/** How a start of the browser has ended. "refuses" is certain, but "fails" may have any reason, such as a busy machine. */
-type Verdict = 'works' | 'fails' | 'refuses';
-
-function readNote(file = ''): Note | undefined {
-  try {
-    return JSON.parse(readFileSync(file, 'utf8')) as Note;
-  } catch {
-    return undefined;
-  }
-}
-
-function keepNote(file: string, note: Note): void {
-  try {
-    writeFileSync(file, JSON.stringify(note));
-  } catch {
-    // On a full disk the next start asks again.
-  }
-}
-
 /** Returns what is known about a browser. Fails if it is none, or too old to show the client. */
-export function examine(path: string, last?: Note): Note {
+export function examine(path: string, last?: StampedBrowser): StampedBrowser {
   const file = realpathSync(path);
   const { mtimeMs, size } = statSync(file);
   const stamp = `${file} ${mtimeMs} ${size}`;
@@ -154,50 +115,36 @@ function named(setting: string): string {
 }
 
 /** A profile belongs to the browser that has made it, so the browser of the last start comes first. */
-function* candidates({ path: former, refusing = [] }: Partial<Note> = {}): Iterable<string> {
-  if (former && !refusing.includes(former)) yield former;
+function* candidates({ browser, refusing }: LastBrowser): Iterable<string> {
+  if (browser && !refusing.includes(browser.path)) yield browser.path;
   for (const path of places()) if (!refusing.includes(path)) yield path;
   // Their policies may have changed.
   yield* refusing;
 }
 
 /**
- * Notes how this start has ended. After a refusal, or a second failure in a row, the next start prefers any other browser.
- * Returns the browser's name.
- */
-export function judge(noteFile: string, verdict: Verdict): string | undefined {
-  const note = readNote(noteFile);
-  if (!note) return undefined;
-  const { path, refusing = [], hasFailed = false } = note;
-  const isOut = verdict === 'refuses' || (verdict === 'fails' && (hasFailed || refusing.includes(path)));
-  const others = refusing.filter((one) => one !== path);
-  const judged = { ...note, refusing: isOut ? [...others, path] : others, hasFailed: verdict === 'fails' };
-  if (!isEqual(judged, { ...note, refusing, hasFailed })) keepNote(noteFile, judged);
-  return note.name;
-}
-
-/**
  * Notes that the browser of this start refuses the client. That happens if the browser gets its policies from a server.
  * Returns the error for the person.
  */
-export const refusal = (noteFile: string, policy: Policy): NoBrowser =>
-  new NoBrowser(askAdministrator([policy], judge(noteFile, 'refuses')));
+export function refusal(last: LastBrowser, policy: Policy): NoBrowser {
+  last.judge('refuses');
+  return new NoBrowser(askAdministrator([policy], last.browser?.name));
+}
 
 /**
  * Returns the browser that the setting names, or else the first one on this machine that can show the client. It is
  * noted in `noteFile`, and stays the first one as long as it is there.
  */
 export function findBrowser(setting?: string, noteFile?: string): FoundBrowser {
-  const last = readNote(noteFile);
+  const last = new LastBrowser(noteFile);
   let unfit: NoBrowser | undefined;
   for (const path of setting ? [named(setting)] : candidates(last)) {
     if (!isProgram(path)) continue;
     try {
-      const found = examine(path, last);
+      const found = examine(path, last.browser);
       const policies = policiesAgainst(found.name);
       if (policies.length > 0) throw new NoBrowser(askAdministrator(policies, found.name));
-      if (noteFile && (found.path !== last?.path || found.stamp !== last.stamp))
-        keepNote(noteFile, { ...found, refusing: last?.refusing });
+      last.replace(found);
       return found;
     } catch (error) {
       if (!(error instanceof NoBrowser)) throw error;

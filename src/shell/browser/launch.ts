@@ -7,7 +7,7 @@ import type { Readable, Writable } from 'node:stream';
 import { removalSync } from '../system/disk';
 import type { AppEvents, HostSettings } from '../types';
 import { isForeign } from './earlier';
-import type { FoundBrowser } from './find';
+import type { FoundBrowser } from './lastBrowser';
 import { guard } from './guard';
 import { withoutIcons } from './icons';
 import { ANSWERS_WITHIN_MS, HANGS_AFTER_MS } from './patience';
