@@ -229,6 +229,29 @@ describe('the connection', () => {
     expect([made.room.pupils, new Set(made.messages())]).toEqual([[5], new Set([1])]);
   });
 
+  test('asks for another data centre again and again, ever more rarely, until a socket has answered', async () => {
+    const made = setUp({ atsTimerInterval: 300_000 });
+    const { room, client, world } = made;
+    isDown(made);
+    const asked: number[] = [];
+    let isAddressLost = true;
+    room.faults.request = (endpoint) => {
+      if (endpoint === 'address') asked.push(world.clock.uptime());
+      return endpoint === 'address' && isAddressLost;
+    };
+    client.connect();
+    await pass(60_000);
+    const pauses = asked.slice(1).map((time, index) => time - asked[index]);
+    expect(pauses.length).toBeGreaterThan(2);
+    expect(pauses.length).toBeLessThan(6);
+    isAddressLost = false;
+    await pass(60_000);
+    expect(room.pupils).toEqual([5]);
+    asked.length = 0;
+    await pass(250_000);
+    expect(asked.length).toBeLessThan(2);
+  });
+
   test.each([
     { renewsEarly: true, failures: [], silence: 10 },
     { renewsEarly: false, failures: [[1]], silence: 600 },

@@ -36,7 +36,8 @@ export class LongLiveSocket {
   private readonly versions = new Map<string | undefined, MessageVersion>();
   private socketClient?: Transport;
   private socketFailures = 0;
-  private hasAskedEarly = false;
+  /** The least pause before the address is asked for again, while no socket answers. Otherwise 0. */
+  private earlyPause = 0;
   private sendTime = 0;
   private readonly notes: NoteChannel;
   private readonly messages: Messages;
@@ -156,7 +157,7 @@ export class LongLiveSocket {
   /** Only an answer ends a row of failures: sockets also open if a gateway accepts them for a service that is down. */
   private onAnswer(): void {
     this.socketFailures = 0;
-    this.hasAskedEarly = false;
+    this.earlyPause = 0;
   }
 
   private onErrorListener(reason: string): void {
@@ -182,10 +183,11 @@ export class LongLiveSocket {
     if (mustPull || this.socketFailures % 3 === 0) {
       log.info('开启短链接，不再继续重连');
       this.inBackground('startAjaxPull error', this.messages.ajaxPull(this.pulls.signal));
-      // The service may have moved, or may have withdrawn the token. Only the first of these requests comes early: when
-      // a service is down, all pupils ask at once.
-      if (!this.hasAskedEarly) this.refresh(0);
-      this.hasAskedEarly = true;
+      // The service may have moved, or may have withdrawn the token.
+      if (!this.earlyPause) {
+        this.earlyPause = RECONNECT_INTERVAL;
+        this.refresh(0);
+      }
     }
     this.timers.attempt.once(RECONNECT_INTERVAL, () => this.attempt());
   }
@@ -304,14 +306,22 @@ export class LongLiveSocket {
     });
   }
 
-  /** Asks for the service's present address and a fresh token: after `wait`, and from then on at the usual period. */
+  /** Asks for the service's present address and a fresh token: after `wait`, and from then on again and again. */
   private refresh(wait?: number): void {
     const { atsAddr, atsTimerInterval } = this.service.centre;
     if (!atsAddr || !atsTimerInterval) return;
-    this.timers.refresh.once(wait ?? atsTimerInterval, () => {
+    this.timers.refresh.once(wait ?? Math.min(atsTimerInterval, this.nextEarlyPause()), () => {
       this.refresh();
       this.inBackground('updateAtsAddr', this.updateAtsAddr());
     });
+  }
+
+  /** When a service is down, all pupils ask. So the pauses grow, and differ from pupil to pupil. */
+  private nextEarlyPause(): number {
+    if (!this.earlyPause) return Infinity;
+    const pause = this.earlyPause * (1 + Math.random() / 2);
+    this.earlyPause *= 2;
+    return pause;
   }
 
   private async updateAtsAddr(): Promise<void> {
