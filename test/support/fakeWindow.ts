@@ -60,6 +60,7 @@ export class FakeWindow extends Emitter<WindowEvents> {
     const view: Partial<HostView> = {
       page: page as unknown as HostPage,
       window: asWindow(this),
+      isAttached: () => this.order.includes(view as HostView),
       bounds: () => rect,
       setBounds: (bounds) => void (rect = bounds),
       keepShare: () => {},

@@ -47,10 +47,12 @@ export class UIHub {
     });
   }
 
-  /** Raises all toasts and dialogs, the newest to the top. */
+  /** Raises all toasts and dialogs, the newest to the top. Those that still load stay out of sight. */
   reloadUI = (): void => {
-    if (this.overlays.size > 0) log.info('reloadUI', [...this.overlays.keys()]);
-    for (const { name, view } of this.overlays.values()) {
+    const shown = [...this.overlays].filter(([, { view }]) => view.isAttached());
+    const ids = shown.map(([id]) => id);
+    if (ids.length > 0) log.info('reloadUI', ids);
+    for (const [, { name, view }] of shown) {
       view.window.attach(view);
       log.info(`ui重载成功 ${name}`);
     }
