@@ -173,6 +173,22 @@ describe('the audio player', () => {
     expect([drawn()[0], audio.currentTime]).toEqual(['100%', 200]);
   });
 
+  test('the arrow keys move both bars, which the Tab key reaches', async () => {
+    const { audio, all, pass } = await mountPlayer();
+    async function press(key: string, name: string): Promise<void> {
+      const bar = all(`[aria-label=${name}]`)[0];
+      bar.focus();
+      document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+      await pass();
+    }
+    for (const key of ['ArrowRight', 'ArrowUp', 'ArrowLeft', 'x']) await press(key, '进度');
+    for (const key of ['ArrowDown', 'ArrowLeft', 'ArrowRight']) await press(key, '音量');
+    expect([audio.currentTime, audio.volume]).toEqual([10, 0.9]);
+    await press('End', '进度');
+    for (const key of ['Home', 'ArrowLeft']) await press(key, '音量');
+    expect([audio.currentTime, audio.volume]).toEqual([200, 0]);
+  });
+
   test('the volume moves in tenths, and the icon never shows sound where there is none', async () => {
     const { audio, send, drawn, all, ...page } = await mountPlayer();
     const state = () => [audio.volume, audio.muted, drawn()[1], all('.icon-button')[0].getAttribute('aria-label')];
