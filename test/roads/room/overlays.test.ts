@@ -100,6 +100,7 @@ test('the two dialog pages order their buttons differently, and show markup that
       return !one.contains(document.elementFromPoint(x + width / 2, y + height / 2));
     }).length,
     confirm: getComputedStyle(document.querySelector('.confirm')).backgroundColor,
+    mask: getComputedStyle(document.body).backgroundColor,
     globals: ['ran', 'ZI2Dodeve', 'UIChannel'].filter((name) => name in window),
   })`;
   const seen = async (more: object): Promise<unknown> =>
@@ -108,6 +109,7 @@ test('the two dialog pages order their buttons differently, and show markup that
   expect(await seen({})).toMatchObject({
     tags: ['i', 'bstyle', 'imgsrc', 'a'],
     covered: 0,
+    mask: 'rgba(0, 0, 0, 0.2)',
     buttons: [
       ['是', 49, 106],
       ['否', 180, 106],
