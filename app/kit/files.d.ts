@@ -15,3 +15,8 @@ declare module 'lodash-es/lodash.default.js' {
 
   export default lodash;
 }
+
+// The player without its code for streams, which has no types of its own.
+declare module 'video.js/core.es.js' {
+  export { default } from 'video.js';
+}
