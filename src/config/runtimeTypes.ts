@@ -12,8 +12,10 @@ export interface ServiceHosts {
   /** Measuring points. */
   apm: string;
   statistics: string;
+  remoteConfig: string;
   teachingConfig: string;
   realTime: string;
+  realTimeDev: string;
   dataCentreTx: string;
   dataCentreAli: string;
   main: string;
@@ -21,6 +23,7 @@ export interface ServiceHosts {
   passport: string;
   teaching: string;
   teaching2: string;
+  testStore: string;
   objectConfig: string;
   objectConfigTest: string;
   /** Static files in the object storage. */

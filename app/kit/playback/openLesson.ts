@@ -54,6 +54,8 @@ export function goClassRoom(lesson: CachedLesson, settings: Settings, playerAddr
   const { KCefClient, OFFLINE_MIX_URL } = settings;
   store(StorageKey.opening, lesson);
   const { uid, id, bizLine } = lesson;
+  const { inMixedRoom, roomType } = playbackOf(lesson);
   const room = { offline: true, url: OFFLINE_MIX_URL, uid, id, bizLine };
-  KCefClient.invokeMethod('GoClassRoom', playbackOf(lesson).inMixedRoom ? JSON.stringify(room) : playerAddress);
+  if (inMixedRoom) KCefClient.invokeMethod('GoClassRoom', JSON.stringify(room));
+  else KCefClient.invokeMethod('GoClassRoom', playerAddress, roomType);
 }

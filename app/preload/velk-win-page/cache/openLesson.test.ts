@@ -72,6 +72,12 @@ test('the running download pauses for a lesson, and one that is gone meanwhile l
   document.dispatchEvent(new Event('visibilitychange'));
   await openLesson(() => another);
   expect(steps.splice(0)).toHaveLength(3);
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response());
+  for (const [more, roomType] of [[{}, 1] as const, [ofRoom(own), 3] as const]) {
+    document.dispatchEvent(new Event('visibilitychange'));
+    await openLesson(() => ({ ...lesson, ...more }));
+    expect(steps.splice(0).at(-1)).toEqual(['invoke', 'GoClassRoom', expect.stringContaining('lessonId=12'), roomType]);
+  }
   await openLesson(() => undefined);
   expect(steps).toEqual([['mask', true], 'stop', ['mask', false]]);
 });

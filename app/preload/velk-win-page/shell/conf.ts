@@ -1,5 +1,6 @@
 import { getCurrentScope, onScopeDispose } from 'vue';
 import type { RepliesV1, ReplyNameV1 } from '@/hybrid/sharedIPC/v1/methods';
+import { GO_CLASSROOM_TYPE } from '@kit/playback/lessons';
 import { getUrlParam } from '@kit/query';
 import AVATAR_DEFAULT from './pictures/avatar.svg';
 
@@ -56,6 +57,7 @@ export const conf = {
   OFFLINE_VOD_URL: player('local_videoplayer'),
   OFFLINE_VOD_URL_TSS: player('local_videoplayer_tss'),
   OFFLINE_MIX_URL: 'file:///common_resource/mix-room-local/room.html',
+  GO_CLASSROOM_TYPE,
   MIN_WIDTH: 1070,
   MIN_HEIGHT: 680,
   AVATAR_DEFAULT,

@@ -1,3 +1,4 @@
+import { GO_CLASSROOM_TYPE } from '@kit/playback/lessons';
 import { getUrlParam } from '@kit/query';
 
 type Client = NonNullable<Window['KCefClient']>;
@@ -18,4 +19,5 @@ export const config = {
   OFFLINE_VOD_URL_TSS: player('local_videoplayer_tss'),
   /** The path is relative to the folder of the built-in pages. */
   OFFLINE_MIX_URL: 'file:///common_resource/mix-room-local/room.html',
+  GO_CLASSROOM_TYPE,
 } as const;
