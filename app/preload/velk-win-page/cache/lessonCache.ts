@@ -4,8 +4,9 @@ import { onHost } from '../shell/conf';
 import { homeAppStore } from '../shell/store';
 import { $toast } from '../shell/widgets/toast';
 import { uid } from './CacheLists';
-import { lessonDownloadManager as manager, type Standstill } from './downloadManager';
+import { lessonDownloadManager as manager } from './downloadManager';
 import { openLesson } from './openLesson';
+import type { Standstill } from './queueGuard';
 
 const reasons: Record<Standstill, string> = {
   paused: '上一课已暂停',
