@@ -23,10 +23,14 @@ export const redactAll = (args: readonly unknown[], cut?: Cut): unknown[] =>
 /** Signals and answers are logged as they come. A huge one must not fill the disk and the next upload. */
 const mostShown = 100_000;
 
+/** Any page can ask for addresses of megabytes. For a reader of the log, the beginning is enough. */
+const longAddress = /(https?:\/\/[^\s"\\]{2000})[^\s"\\]+/g;
+
 /** Returns a line's message: the arguments as a JSON array, without the brackets. Never fails. */
 export function messageText(args: readonly unknown[]): string {
   const cut = { left: 2 * mostShown, unread: 0 };
-  const text = JSON.stringify(redactAll(args, cut)).slice(1, -1);
+  // Secrets are masked before, since half of one could not be recognised.
+  const text = JSON.stringify(redactAll(args, cut)).slice(1, -1).replace(longAddress, '$1…');
   const isWhole = cut.unread === 0 && text.length <= mostShown;
   return isWhole ? text : `${text.slice(0, mostShown)}… (${text.length + cut.unread} characters)`;
 }

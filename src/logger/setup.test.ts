@@ -113,6 +113,13 @@ it('cuts a huge line short', async () => {
   expect(text.length).toBeLessThan(303_000);
 });
 
+it('shows only the beginning of a long address', async () => {
+  const address = `https://school.test/${'a'.repeat(50_000)}`;
+  HttpLog.info(`[${address}] - [200]`, { address });
+  const shown = `${address.slice(0, 2008)}…`;
+  expect((await written())[1]).toContain(` - "[${shown} - [200]",{"address":"${shown}"}`);
+});
+
 it('leaves out debugging lines of pages, if they are one line', async () => {
   const messages = ['[Debug] a', 'b trace', 'debugger', 'my_trace', 'two\nlines of trace', ''];
   for (const message of messages) feLogger('【ROOM BW】', message);
