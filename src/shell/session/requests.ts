@@ -61,6 +61,17 @@ const asAnybody = (request: PageRequest): PageRequest => ({
   },
 });
 
+/**
+ * Names the sender to the server, as every browser does for a request that may change something. This one does not, since
+ * pages of the school may read every answer. Those do without: servers that do not expect them might refuse them.
+ */
+function withOrigin(paused: Paused): Paused {
+  const { asker, request } = paused;
+  if (!asker || may(asker, 'readAsPupil') || /^(GET|HEAD)$/.test(request.method)) return paused;
+  const Origin = asker.isSandboxed ? 'null' : asker.origin;
+  return { ...paused, request: { ...request, headers: { ...request.headers, Origin } } };
+}
+
 /** Returns the id of the synchronous call whose answer is requested. It is empty if a page looks for an extension. */
 function callOf({ url, headers }: Protocol.Network.Request): string | undefined {
   if (url === EXEMPT_ANSWERS) return valueOf(headers, CALL_HEADER) ?? '';
@@ -122,7 +133,7 @@ export class Requests {
     // Nobody asks for the client's own answers but the page that waits for one. A document is asked for by its leader.
     const isPlain = paused.resourceType !== 'Document' && callOf(paused.request) === undefined;
     if (isPlain) paused.asker = await this.askers.of(paused);
-    let last = this.moves.isCarried(paused) ? await this.moves.withCookies(paused) : paused;
+    let last = this.moves.isCarried(paused) ? await this.moves.withCookies(paused) : withOrigin(paused);
     let decision = await this.decide(last);
     for (let moves = 0; decision && 'redirect' in decision; moves++) {
       const url = this.addressOf(decision.redirect);

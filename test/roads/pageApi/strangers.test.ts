@@ -185,6 +185,22 @@ test('a neighbour gets answers without the pupil’s login, even if the browser 
   expect(await inTop(look)).toEqual(ofPupil);
 });
 
+test('what a neighbour sends with the pupil’s login says who has sent it', async () => {
+  const { inTop, inNeighbour } = await openPage();
+  await inTop(`document.cookie = 'RAVOZO=1; domain=korvani.test; samesite=none; secure'`);
+  const ways = {
+    beacon: (url: string) => `navigator.sendBeacon('${url}', 'x')`,
+    link: (url: string) => `Object.assign(document.createElement('a'), { href: '#', ping: '${url}' }).click()`,
+    form: (url: string) => `insert({ name: 'target' }), document.body.append(Object.assign(
+      document.createElement('form'), { method: 'post', action: '${url}', target: 'target', id: 'form' })), form.submit()`,
+  };
+  for (const [name, send] of Object.entries(ways)) {
+    await inNeighbour(send(school.url('www', `/changed-by-${name}`)));
+    const { headers } = await school.waitFor(`/changed-by-${name}`);
+    expect([name, headers.cookie, headers.origin]).toEqual([name, expect.stringContaining('RAVOZO'), neighbour]);
+  }
+});
+
 test('a neighbour cannot open a WebSocket to a service on this machine', async () => {
   const service = new WebSocketServer({ host: '127.0.0.1', port: 0 });
   onTestFinished(() => service.close());
