@@ -1,5 +1,6 @@
 import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { isOn } from '@/common/application/flags';
+import { bearable } from '@/common/network/intercept/heavyCookies';
 import { keepCookies } from '@/common/network/simple/answerCookies';
 import { isLoginLine, LOGIN_COOKIE } from '@/common/network/transport/login';
 import { isSchool } from '@/config/schoolHosts';
@@ -103,7 +104,7 @@ export class SessionHandle {
     if (turn !== this.turn) return;
     // The school may have ended the login.
     if (value) this.forgetCookie();
-    if (cookies.length > 0) this.updateCookie(cookies.map((one) => `${one.name}=${one.value}`).join(';'));
+    if (cookies.length > 0) this.updateCookie(bearable(cookies.map((one) => `${one.name}=${one.value}`).join(';')));
     const login = cookies.find(({ name }) => name === LOGIN_COOKIE);
     if (login) this.use(login.value);
   }

@@ -7,8 +7,8 @@ import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { type Client, startClient } from '@test/support/client';
 import { writing } from '@test/support/clientSystem';
-import { localFolder, logsOf, openWindow, schoolOfFile } from '@test/support/home';
-import { expectPageFault } from '@test/support/tracks';
+import { homeWindow, localFolder, logsOf, openWindow, schoolOfFile } from '@test/support/home';
+import { expectPageFault, testFolder } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
@@ -56,9 +56,11 @@ const within = (frame: string, code: string): string =>
   `Promise.resolve(${frame}).then((frame) => ask(frame, ${text(code)}))`;
 
 /** Opens a page of the school that frames the neighbour and a second host of the school. */
-async function openPage(): Promise<Record<'inTop' | 'inNeighbour', (code: string) => Promise<unknown>>> {
-  const { pageId } = await openWindow(client, school.url('course', '/agent'));
-  const inTop = (code: string): Promise<unknown> => client.run(pageId, code);
+async function openPage(
+  inClient = client,
+): Promise<Record<'inTop' | 'inNeighbour', (code: string) => Promise<unknown>>> {
+  const { pageId } = await openWindow(inClient, school.url('course', '/agent'));
+  const inTop = (code: string): Promise<unknown> => inClient.run(pageId, code);
   for (const src of [`${neighbour}/agent`, school.url('www', '/agent')]) {
     await inTop(`load({ src: ${text(src)} }).then(() => {})`);
   }
@@ -199,6 +201,25 @@ test('what a neighbour sends with the pupil’s login says who has sent it', asy
     const { headers } = await school.waitFor(`/changed-by-${name}`);
     expect([name, headers.cookie, headers.origin]).toEqual([name, expect.stringContaining('RAVOZO'), neighbour]);
   }
+});
+
+test('cookies that are too long for the school lock nobody out, whoever has set them', async () => {
+  const dataDir = await testFolder();
+  const first = await startClient({ school, runtime, dataDir });
+  const { inTop, inNeighbour } = await openPage(first);
+  const wide = 'domain=korvani.test; samesite=none; secure; max-age=600';
+  await inTop(`document.cookie = 'RAVOZO=1; ${wide}'`);
+  await inNeighbour(`for (let count = 0; count < 20; count++)
+    document.cookie = count + '=' + 'x'.repeat(4000) + '; ${wide}'`);
+  void first.do('quit').catch(() => {});
+  await first.ended;
+
+  const second = await startClient({ school, runtime, dataDir });
+  const { pageId } = await homeWindow(second);
+  const request = JSON.stringify({ url: school.url('www', '/asked-by-client') });
+  await second.run(pageId, `fetch('/asked-by-page'), KCefClient.invokeMethod('HttpRequest', ${text(request)})`);
+  for (const asker of ['page', 'client'])
+    expect((await school.waitFor(`/asked-by-${asker}`)).headers.cookie).toBe('RAVOZO=1');
 });
 
 test('a neighbour cannot open a WebSocket to a service on this machine', async () => {

@@ -13,6 +13,7 @@ import { SOURCE_KEY, sourceValue } from '../toSchool';
 import { appHostAddress, asRequested, isFile, sourceOf, withSource } from './addresses';
 import { builtInPlayer } from './builtInPlayer';
 import { CacheRecovery } from './cacheRecovery';
+import { lighten } from './heavyCookies';
 
 /** A step that may redirect a request. If it returns nothing, the redirect of the steps before it stays. */
 type Step = (request: PageRequest, redirect: string | undefined) => string | undefined | Promise<string | undefined>;
@@ -104,7 +105,7 @@ export class SessionBase {
     }
     const target = securely(redirect ? asRequested(redirect) : request.url);
     // A redirect to the same address would never end.
-    if (target === request.url) return this.withHeaders(request);
+    if (target === request.url) return this.withHeaders(await lighten(request));
     return { redirect: target };
   }
 
