@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself reads nothing of this file.
+// @offered: this file.
 import { serviceHosts } from '..';
 
 export const CLOUD = `https://${serviceHosts.remoteConfig}/noctil/app/reqctrl`;

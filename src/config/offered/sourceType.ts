@@ -1,4 +1,4 @@
-// Offered to other modules; the client itself reads nothing of this file.
+// @offered: this file.
 
 /** Ranges that name folders and labels. */
 export const sourceTypeRangeName = {
