@@ -52,10 +52,23 @@ test.for<[string, string, number]>([
   ['with a key', plain.replace('#EXTINF', key), PROGRAM_ERROR],
   ['in several qualities', qualities(), PROGRAM_ERROR],
   ['with its sound apart', qualities('#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID="a",NAME="a",URI="a.m3u8"\n'), PROGRAM_ERROR],
-])('a lesson %s plays without a network, or has not been downloaded', async ([id, content, expected]) => {
+])('a lesson %s plays with and without a network, or has not been downloaded', async ([id, content, expected]) => {
   school.answer('/recorded/lesson.m3u8', { body: encodeM3u8({ content, filename: 'lesson.m3u8' }) });
   const task = { ...downloadTask(recordings.single, UID, id), url: school.url('static', '/recorded/lesson.m3u8') };
   const { code, path } = await home.download(task);
   expect(code).toBe(expected);
-  if (code === KEPT) expect(await lengthOf(path)).toEqual([videos.fractions.seconds, 0]);
+  if (code !== KEPT) return;
+  school.answer('/recorded/stream.m3u8', { body: content, headers: { 'access-control-allow-origin': '*' } });
+  for (const address of [path, school.url('static', '/recorded/stream.m3u8')]) {
+    expect(await lengthOf(address), address).toEqual([videos.fractions.seconds, 0]);
+  }
+});
+
+test('a lesson in several qualities goes on behind a segment that the school has lost', async () => {
+  const body = `${qualities()}${qualities().replace('#EXTM3U\n', '').replace('.m3u8', '.m3u8?better')}`;
+  school.answer('/recorded/index.m3u8', { body, headers: { 'access-control-allow-origin': '*' } });
+  school.answer(/fractions-01/, { status: 404 });
+  await home.client.run(page, `heard.length = 0; start('${school.url('static', '/recorded/index.m3u8')}'); 0`);
+  const passed = `heard.some(({ name }) => name === 'OnDamaged') && heard.some(({ dulation }) => dulation > 10)`;
+  await home.client.waitFor(() => home.client.run(page, passed), patience);
 });

@@ -1,8 +1,10 @@
 // A lesson that is streamed from the school, over a bad line and from a bad recording. One player plays it all the time.
+import { setTimeout as pause } from 'node:timers/promises';
+import { partition } from 'lodash-es';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Answer, Answerer } from '@school/answers';
 import { segmentsOf } from '@school/media/videos';
-import { recordings } from '@school/recordings';
+import { recordings, streamUrl } from '@school/recordings';
 import { startSchool } from '@school/server';
 import { schoolOfFile } from '@test/support/home';
 import { without } from '@test/support/segments';
@@ -68,6 +70,39 @@ test('a lesson that is opened without a line plays as soon as the line is back',
   mend();
   await room.shows('fractions', 30, 10);
   await told();
+});
+
+test('on a line that is half as fast as the lesson, a pupil sees as much as in a bare browser', async () => {
+  await room.stopsAt('fractions', 0.01);
+  await told();
+  const asked: string[] = [];
+  const headers = { 'access-control-allow-origin': '*' };
+  // Segments of ten seconds, of which each but the first takes more than twenty.
+  const mend = school.answer(/fractions\/stream/, ({ url }) => {
+    const lines = [0, 1, 2, 3].map((index) => `#EXTINF:10,\nslow-${index}.ts${new URL(url).search}`);
+    return { body: `#EXTM3U\n#EXT-X-TARGETDURATION:10\n${lines.join('\n')}\n#EXT-X-ENDLIST\n`, headers };
+  });
+  school.answer(/slow-/, ({ url }) => {
+    const [, index, browser] = /slow-(\d).ts(.*)/.exec(url)!;
+    asked.push(`${browser}${index}`);
+    const body = Buffer.concat(contents.slice(2 * Number(index), 2 * Number(index) + 2));
+    return { body, headers, rest: index === '0' ? undefined : pause(22_000) };
+  });
+  await room.clicks('刷新');
+  await room.run(`window.bare = Object.assign(document.createElement('video'), { muted: true });
+    bare.src = '${streamUrl('fractions')}?bare';
+    bare.play()`);
+  const places = `[bare, document.querySelector('#listener video')].map(({ currentTime }) => currentTime)`;
+  const seen = async () => (await room.run(places)) as number[];
+  await expect.poll(async () => (await seen())[0], { timeout: 100_000 }).toBeGreaterThan(21);
+  const [bare, ours] = await seen();
+  expect(ours).toBeGreaterThan(bare - 3);
+  const [others, own] = partition(asked, (one) => one.startsWith('?bare'));
+  expect(own).toEqual(others.map((one) => one.slice(-1)));
+  expect(await told()).not.toContain(SKIPPED);
+  mend();
+  await room.run(`bare.src = ''`);
+  await room.clicks('刷新');
 });
 
 test.for<[string, RegExp, Answerer, number]>([

@@ -91,7 +91,7 @@ export class RecordPlayer {
     const addresses = await Promise.all(addressesOf(parameters).map((address) => this.playable(address)));
     if (!this.embed.isConnected) return;
     const { signal } = (this.present = new AbortController());
-    const stream = { addresses, start: Number(parameters.pos) || 0, isPatient: true };
+    const stream = { addresses, start: Number(parameters.pos) || 0, isLesson: true };
     let owesAnswer = true;
     const playback = new Playback(stream, this.headRender(parameters), (event: string, ...details: unknown[]) => {
       if (signal.aborted) return;
@@ -104,9 +104,6 @@ export class RecordPlayer {
         this.tell('OnPlayerStop');
       } else if (event === 'onDamaged') {
         this.tell('OnDamaged');
-      } else if (event === 'onInterrupted') {
-        // A stream may stop without an error.
-        playback.tryAgain();
       } else if (event === 'onBuffering') {
         flow.interrupt();
       } else if (event === 'onError') {

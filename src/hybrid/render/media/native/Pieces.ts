@@ -11,7 +11,10 @@ export interface Piece extends Part {
   address: string;
 }
 
-/** The segments of a lesson's playlist, in which each damaged segment has been replaced by a marked one. */
+/**
+ * The segments of a lesson's playlist, in which each damaged segment has been replaced by a marked one. The playlists of
+ * several qualities may follow one another.
+ */
 export class Pieces {
   readonly all: Piece[] = [];
   /** The damaged parts. Adjoining ones are joined. */
@@ -20,7 +23,8 @@ export class Pieces {
   constructor(playlist: string) {
     let [from, length, isDamaged] = [0, 0, false];
     for (const line of playlist.split('\n')) {
-      if (line.startsWith('#EXTINF:')) length = parseFloat(line.slice('#EXTINF:'.length)) || 0;
+      if (line === '#EXTM3U') from = 0;
+      else if (line.startsWith('#EXTINF:')) length = parseFloat(line.slice('#EXTINF:'.length)) || 0;
       else if (line === DAMAGED) isDamaged = true;
       else if (isSegment(line)) {
         const piece = { from, to: from + length, address: line };

@@ -3,10 +3,13 @@ import { loadEvenUnseen } from '../unseen';
 import { type PlayerEvents, PlayerFault, PlayerStatus } from './define';
 import { Pieces } from './Pieces';
 import type { PlayerRender } from './render';
+import type { StreamCopy } from './StreamCopy';
 import { StreamFaults } from './StreamFaults';
 
 /** How long the last address may take to answer. */
 const OPEN_MS = 20_000;
+/** The same for a streamed lesson, whose first segment alone takes long on a slow line. */
+const SLOW_OPEN_MS = 60_000;
 /** How long a stream may stand still before it counts as interrupted, and how long any other address may take. */
 const STALL_MS = 10_000;
 /** The longest that a watchdog sleeps at once. */
@@ -26,8 +29,11 @@ export interface Stream {
   start: number;
   /** Milliseconds between reports of the position. Without it there are none. */
   reportEvery?: number;
-  /** The page tells the pupil of long waits, so a stream that cannot be opened gets as much time as one that has played. */
-  isPatient?: boolean;
+  /**
+   * A recorded lesson that is over. Its page tells the pupil of long waits, so a lesson that cannot be opened gets as much
+   * time as one that has played.
+   */
+  isLesson?: boolean;
 }
 
 export interface Sound {
@@ -57,8 +63,8 @@ export class Playback {
   /** The segments of a kept lesson, or of a stream that has lost some. */
   private pieces?: Pieces;
   private isKept = false;
-  /** The playlist of a stream that has lost segments. */
-  private mended = '';
+  /** What is played in place of a stream that has failed. */
+  private copy?: StreamCopy;
   /** Where and when a kept lesson has stopped, until it plays again. */
   private lost?: { position: number; since: number };
   private isPrepared = false;
@@ -75,7 +81,7 @@ export class Playback {
     private readonly render: PlayerRender | undefined,
     private readonly tell: Tell,
   ) {
-    this.faults = new StreamFaults(stream.addresses);
+    this.faults = new StreamFaults(stream.addresses, stream.isLesson);
   }
 
   get position(): number {
@@ -146,7 +152,12 @@ export class Playback {
     this.video.cancelVideoFrameCallback(this.frameRequest);
     this.video.removeAttribute('src');
     this.video.load();
-    URL.revokeObjectURL(this.mended);
+    this.copy?.remove();
+  }
+
+  /** Whether an address is left that has not been tried. An address gets less time then. */
+  private get hasAnother(): boolean {
+    return this.loads < this.stream.addresses.length;
   }
 
   private get isReleased(): boolean {
@@ -157,11 +168,11 @@ export class Playback {
     this.start = start;
     const { addresses } = this.stream;
     const address = localAddress(addresses[this.loads++ % addresses.length] || '');
-    // An address gets less time if another one is left.
-    const isLast = this.loads >= addresses.length && !this.isPrepared;
-    this.watch(isLast ? OPEN_MS : STALL_MS, () => this.failed(PlayerFault.TIMEOUT, 'no answer'));
-    this.pieces = undefined;
+    this.copy?.remove();
+    this.copy = this.pieces = undefined;
     this.isKept = Pieces.areIn(address);
+    const longest = this.stream.isLesson && !this.isKept ? SLOW_OPEN_MS : this.isPrepared ? STALL_MS : OPEN_MS;
+    this.watch(this.hasAnother ? STALL_MS : longest, () => this.failed(PlayerFault.TIMEOUT, 'no answer'));
     if (this.isKept) void this.openKept(address);
     else if (this.faults.areLasting) void this.openMended(address);
     else this.use(address);
@@ -177,13 +188,11 @@ export class Playback {
 
   private async openMended(address: string): Promise<void> {
     const { loads } = this;
-    const playlist = await this.faults.mended(address);
-    if (this.isReleased || this.loads !== loads) return;
-    if (!playlist) return this.use(address);
-    this.pieces = new Pieces(playlist);
-    URL.revokeObjectURL(this.mended);
-    this.mended = URL.createObjectURL(new Blob([playlist], { type: 'application/vnd.apple.mpegurl' }));
-    this.use(this.mended);
+    const copy = await this.faults.mended(address);
+    if (this.isReleased || this.loads !== loads) return copy?.remove();
+    this.copy = copy;
+    this.pieces = copy?.pieces;
+    this.use(copy?.address ?? address);
   }
 
   /** An empty address fails later, like any other that cannot be played. */
@@ -193,8 +202,14 @@ export class Playback {
   }
 
   private opened(): void {
-    const { video, start = 0 } = this;
+    const { video, start = 0, faults } = this;
     clearTimeout(this.watchdog);
+    // Without an end mark, the browser would only play the lesson's last seconds.
+    if (this.stream.isLesson && video.duration === Infinity && !faults.isEndless) {
+      faults.isEndless = true;
+      this.loads--;
+      return this.load(start);
+    }
     this.start = undefined;
     if (start > 0 || this.owesSeek || this.pieces?.damageAt(start)) this.moveTo(start);
     this.drawEachFrame();
@@ -245,8 +260,9 @@ export class Playback {
       if (!standsStill) return;
       // The rest of a kept lesson cannot come later: no network is involved.
       if (this.isKept) return this.failed(PlayerFault.TIMEOUT, 'no data');
-      this.faults.stalled();
       this.tell('onInterrupted', PlayerFault.TIMEOUT, 'no data');
+      // On a slow line, a lesson only needs time: the segment that is on its way would begin anew.
+      if (this.stream.isLesson && this.hasAnother) this.tryAgain();
     });
   }
 
@@ -294,12 +310,16 @@ export class Playback {
   }
 
   /** Loads the stream again where it is, maybe from another address. Returns false if that is hopeless. */
-  tryAgain(most = this.isPrepared || this.stream.isPatient ? RETRIES.patient : RETRIES.impatient): boolean {
+  private tryAgain(most = this.isPrepared || this.stream.isLesson ? RETRIES.patient : RETRIES.impatient): boolean {
     const { position } = this;
     if (!this.isPrepared && this.faults.isMissing) return false;
     // Nobody waits for a lesson that is paused, so it may take any time.
     const isPaused = this.status === PlayerStatus.PAUSED;
-    const pause = this.faults.pauseAfter(position, this.video.buffered, isPaused ? Infinity : most);
+    const pause = this.faults.pauseAfter(
+      position,
+      this.copy ? undefined : this.video.buffered,
+      isPaused ? Infinity : most,
+    );
     if (pause === undefined) return false;
     this.start = position;
     const { PREPARING, PLAYING } = PlayerStatus;
@@ -322,11 +342,13 @@ export class Playback {
   }
 
   private failed(code: number, message: string): void {
-    const { position } = this;
     // The pupil has already waited long for a stream that gives no answer at all.
-    const isMute = code === PlayerFault.TIMEOUT && !this.isPrepared && !this.stream.isPatient;
-    if (this.tryAgain(isMute ? 0 : undefined) || this.tryBehind()) return;
-    this.start = this.lost?.position ?? position;
+    const isMute = code === PlayerFault.TIMEOUT && !this.isPrepared && !this.stream.isLesson;
+    if (!this.tryAgain(isMute ? 0 : undefined) && !this.tryBehind()) this.giveUp(code, message);
+  }
+
+  private giveUp(code: number, message: string): void {
+    this.start = this.lost?.position ?? this.position;
     this.status = PlayerStatus.ERROR;
     this.release();
     this.tell('onError', code, message);

@@ -1,7 +1,8 @@
 // Decides how a stream goes on that has failed: after which pause it is loaded again, and without which segments.
-import { isSegment, PACKET, replaceDamaged, tracksIn } from '@/utils/segments';
+import { PACKET, tracksIn } from '@/utils/segments';
 import { LOCAL_ORIGIN } from '../../../sharedIPC/localAddress';
 import { type Piece, Pieces } from './Pieces';
+import { type Playlist, playlistIn, readPlaylist, StreamCopy } from './StreamCopy';
 
 /**
  * The pause before a stream is loaded again, and how it grows from one time to the next. It grows slowly, since pages
@@ -10,27 +11,42 @@ import { type Piece, Pieces } from './Pieces';
 const FIRST_PAUSE_MS = 300;
 const GROWTH = 1.1;
 const LONGEST_PAUSE_MS = 8000;
-/** The segments are looked at after so many failures at one place, which take about a second, and then as often again. */
-const SEVERAL = 4;
+/** After so many more failures at one place, a segment is to blame even if nothing seems to be wrong with it now. */
+const SEVERAL = 6;
 /** Seconds. Failures that lie closer together than this have happened at one place. */
 const PLACE = 10;
 /** Seconds. The browser loads segments about this long before they are shown, and fails as soon as it cannot. */
 const LOADED_AHEAD = 30;
 /** Seconds. The data that the browser has of a segment end a little before the next one begins. */
 const GAP = 0.5;
-const END = '#EXT-X-ENDLIST';
+/** The table of a segment's tracks lies in one of its first packets. */
+const START = 10 * PACKET;
 
 /** Statuses by which a server says that it will not have a file later either. */
 const GONE = [404, 410];
 
+/**
+ * Asks the school past the browser's cache, which would let the player wait for the same file until this answer has
+ * ended.
+ */
+const ask = (address: string, headers?: HeadersInit): Promise<Response | undefined> =>
+  fetch(address, { cache: 'no-store', headers }).catch(() => undefined);
+
 /** Returns how many tracks a segment has, "gone" if the school has lost it, or nothing if it does not come now. */
 async function tracksOf({ address }: Piece): Promise<number | 'gone' | undefined> {
-  const answer = await fetch(address).catch(() => undefined);
+  const answer = await ask(address, { range: `bytes=0-${START - 1}` });
   if (answer && GONE.includes(answer.status)) return 'gone';
-  const reader = answer?.ok ? answer.body?.getReader() : undefined;
-  const { value } = (await reader?.read().catch(() => undefined)) ?? {};
-  void reader?.cancel().catch(() => undefined);
-  return value && tracksIn(value.subarray(0, 10 * PACKET));
+  if (!answer?.ok) return undefined;
+  const start: number[] = [];
+  try {
+    for await (const chunk of answer.body ?? []) {
+      start.push(...chunk.subarray(0, START));
+      if (start.length >= START) break;
+    }
+  } catch {
+    return undefined;
+  }
+  return tracksIn(Uint8Array.from(start));
 }
 
 /** Returns the segments before the first one that has so many tracks, as far as they come. */
@@ -44,74 +60,82 @@ async function firstWithFewer(tracks: number, pieces: readonly Piece[]): Promise
   return fewer;
 }
 
-/** Segments and keys are named by their place beside the playlist, which is lost in a playlist of our own. */
-const withWholeAddress = (line: string, base: string): string =>
-  isSegment(line)
-    ? new URL(line, base).href
-    : line.replace(/URI="([^"]+)"/, (_, address: string) => `URI="${new URL(address, base).href}"`);
-
 const isFromNetwork = (address: string): boolean => /^https?:/i.test(address) && !address.startsWith(LOCAL_ORIGIN);
 
 export class StreamFaults {
+  /** Whether the browser takes the lesson for a live stream, since its playlist has no end mark. */
+  isEndless = false;
   /** How often the stream has failed near this second. */
   private failures = 0;
   private place = 0;
   /** Where the last failure was, and the end of what the browser had loaded by then. */
   private position = 0;
   private loaded = 0;
-  private readonly broken = new Set<string>();
-  /** The position at which the segments have been looked at last. */
-  private looked = -Infinity;
-  private hasStalled = false;
+  private readonly damaged = new Set<string>();
   /** Playlists that the school does not have. */
   private readonly missing = new Set<string>();
 
-  constructor(private readonly addresses: readonly string[]) {}
+  constructor(
+    private readonly addresses: readonly string[],
+    /** A lesson is over, even if its playlist has no end mark. */
+    private readonly isLesson = false,
+  ) {}
 
   /**
    * Notes a failure, and returns the pause before the next address is loaded. When every address has failed at this
-   * place, there are `most` more tries. Then it returns nothing.
+   * place, there are `most` more tries. Then it returns nothing. For a copy, the browser does not tell what it has loaded.
    */
-  pauseAfter(position: number, buffered: TimeRanges, most: number): number | undefined {
-    if (Math.abs(position - this.place) > PLACE) [this.place, this.failures] = [position, 0];
+  pauseAfter(position: number, buffered: TimeRanges | undefined, most: number): number | undefined {
+    if (Math.abs(position - this.place) > PLACE) [this.place, this.failures, this.loaded] = [position, 0, 0];
     this.position = position;
-    this.loaded = buffered.length > 0 ? buffered.end(0) : position;
-    const retries = ++this.failures - this.addresses.length;
-    if (retries < 0) return 0;
-    if (retries >= most || !this.addresses.some(isFromNetwork)) return undefined;
-    return Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * GROWTH ** retries);
+    this.loaded = Math.max(this.loaded, position, buffered?.length ? buffered.end(0) : 0);
+    this.failures++;
+    if (this.retries < 0) return 0;
+    if (this.retries >= most || !this.addresses.some(isFromNetwork)) return undefined;
+    return Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * GROWTH ** this.retries);
   }
 
-  /** The stream stands still without an error. This has taken so long that the segments are looked at next. */
-  stalled(): void {
-    this.hasStalled = true;
-  }
-
-  /** Whether the school has none of the stream's playlists. One that has played may only be missing for a moment. */
+  /** Whether the school has none of the stream's playlists, and not only for a moment. */
   get isMissing(): boolean {
-    return this.missing.size === new Set(this.addresses).size;
+    return this.retries >= SEVERAL && this.addresses.every((address) => this.missing.has(address));
   }
 
   /** Whether it does not help to load the stream as it is. */
   get areLasting(): boolean {
-    return this.broken.size > 0 || this.hasStalled || (this.failures > 0 && this.failures % SEVERAL === 0);
+    return this.isEndless || this.retries >= 0;
   }
 
   /**
-   * Returns the playlist at this address without the segments that cannot be played. Returns nothing if the address can
-   * be used as it is, if the playlist cannot be loaded, as without a line, and for live streams.
+   * Returns a copy of the stream at this address, without the segments that cannot be played. Returns nothing if its
+   * playlists cannot be loaded, as without a line, and for live streams.
    */
-  async mended(address: string): Promise<string | undefined> {
-    this.hasStalled = false;
-    if (!/\.m3u8(\?|$)/.test(address)) return undefined;
-    const answer = await fetch(address).catch(() => undefined);
+  async mended(address: string): Promise<StreamCopy | undefined> {
+    const playlists = /\.m3u8(\?|$)/.test(address) ? await this.playlistsAt(address) : [];
+    const lists = playlists.filter(({ isIndex }) => !isIndex);
+    if (lists.length === 0 || (!this.isLesson && lists.some(({ isOpen }) => isOpen))) return undefined;
+    for (const { lines } of this.failures > 0 ? lists : []) {
+      const whole = new Pieces(lines.join('\n')).all.filter((piece) => !this.damaged.has(piece.address));
+      for (const piece of await this.atFault(whole)) this.damaged.add(piece.address);
+    }
+    return new StreamCopy(playlists, this.damaged);
+  }
+
+  private get retries(): number {
+    return this.failures - this.addresses.length;
+  }
+
+  /** Returns the playlists that can be loaded now. */
+  private async playlistsAt(address: string): Promise<Playlist[]> {
+    const first = await this.read(address);
+    const others = first?.isIndex ? first.lines.flatMap((line) => playlistIn(line) ?? []) : [];
+    const read = await Promise.all(others.map((other) => this.read(other)));
+    return [first, ...read].filter((playlist) => playlist !== undefined);
+  }
+
+  private async read(address: string): Promise<Playlist | undefined> {
+    const answer = await ask(address);
     if (answer && GONE.includes(answer.status)) this.missing.add(address);
-    if (!answer?.ok) return undefined;
-    const lines = (await answer.text()).split(/\r?\n/).map((line) => withWholeAddress(line, answer.url));
-    if (!lines.includes(END)) return undefined;
-    const whole = new Pieces(lines.join('\n')).all.filter((piece) => !this.broken.has(piece.address));
-    for (const piece of await this.atFault(whole)) this.broken.add(piece.address);
-    return this.broken.size > 0 ? replaceDamaged(lines, this.broken).join('\n') : undefined;
+    return answer?.ok ? readPlaylist(address, answer) : undefined;
   }
 
   private async atFault(pieces: readonly Piece[]): Promise<Piece[]> {
@@ -126,14 +150,16 @@ export class StreamFaults {
     const most = Math.max(...tracks.map((count) => Number(count ?? 0)));
     if (most > first) return firstWithFewer(most, pieces);
 
-    // The line or the server may have recovered only now. A segment is to blame if the stream then fails here again.
-    const isStubborn = Math.abs(position - this.looked) < 1;
-    this.looked = position;
+    // The line or the server may have recovered by now.
     const missing = looked.filter((_, index) => tracks[index] === undefined);
-    if (!isStubborn || missing.length === looked.length) return [];
+    if (this.retries < SEVERAL || missing.length === looked.length) return [];
     if (missing.length > 0) return missing.slice(0, 1);
-    // Where the sound is missing, the browser loads the pictures of later segments too, but stands still.
+    // Where the sound is missing, the browser loads the pictures of later segments too, but fails here.
     const poorer = looked.filter((_, index) => Number(tracks[index]) < first);
-    return poorer.length > 0 ? poorer : near.filter(({ from, to }) => from <= loaded + GAP && loaded + GAP < to);
+    if (poorer.length > 0) return poorer;
+    const next = near.filter(({ from, to }) => from <= loaded + GAP && loaded + GAP < to);
+    // A failure right behind it counts as one at this place. Otherwise a lesson that cannot be played would never end.
+    for (const { to } of next) this.place = to;
+    return next;
   }
 }
