@@ -1,5 +1,5 @@
 // Kept lessons with damaged segments. The clock in the video's picture shows what is really played.
-import { readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { encodeM3u8 } from '@/addons/natives/playlistCodec';
@@ -99,4 +99,21 @@ test('the mixed-room player skips damaged parts, even at the beginning', async (
   await room.shows(15, 9);
   await room.seeks(0.39);
   await room.shows(35, 20);
+});
+
+test('a lesson whose pictures the browser cannot decode has failed, and the pupil is told', async () => {
+  const replace = (kept: 'single' | 'mixedRoom', filename: string): void => {
+    const folder = lessons.folderOf(kept);
+    copyFileSync('test/support/h265.m2t', join(folder, 'h265.ts'));
+    const content = '#EXTM3U\n#EXT-X-TARGETDURATION:10\n#EXTINF:10,\nh265.ts\n';
+    writeFileSync(join(folder, filename), encodeM3u8({ content, filename }));
+  };
+  await lessons.run(`localStorage.removeItem('vod_player_record_list')`);
+  replace('single', 'fractions.m3u8');
+  const room = await lessons.open('single');
+  await room.sees('系统出现异常，请刷新重试');
+  await room.leaves();
+  await lessons.backHome();
+  replace('mixedRoom', 'adding.m3u8');
+  await (await lessons.openMixedRoom()).sees('重新加载');
 });

@@ -20,6 +20,8 @@ const LOOK_MS = 20;
 const TICK = 0.25;
 /** Seconds. How long before a damaged place the browser may already give up. */
 const AHEAD = 1;
+/** Seconds. A lesson that has played so long without a picture has pictures that the browser cannot decode. */
+const BLIND = 5;
 /** How often a stream is loaded again at one place: for half a minute, or for some seconds. */
 const RETRIES = { patient: 24, impatient: 9 };
 
@@ -95,6 +97,7 @@ export class Playback {
       loadedmetadata: () => this.opened(),
       timeupdate: () => {
         if (this.start !== undefined) return;
+        if (this.isBlind) return this.giveUp(PlayerFault.NOT_PLAYABLE, 'no picture');
         this.passDamage();
         this.watchProgress();
       },
@@ -153,6 +156,12 @@ export class Playback {
     this.video.removeAttribute('src');
     this.video.load();
     this.copy?.remove();
+  }
+
+  private get isBlind(): boolean {
+    const { played, videoWidth } = this.video;
+    if (videoWidth > 0 || !(this.isKept || this.stream.isLesson)) return false;
+    return played.length > 0 && played.end(0) - played.start(0) > BLIND;
   }
 
   /** Whether an address is left that has not been tried. An address gets less time then. */
