@@ -5,10 +5,10 @@ import { type FrameAnswer, admitClient } from './contentPolicy';
 import { cutPicture } from './cutPicture';
 import { askInWindow, findInBox } from './dialogBox';
 import { pickInWindow } from './folderPicker';
+import { FullScreen } from './fullScreen';
 import { keepBrowserOut } from './noBrowser';
 import { type Hosts, has, kindOf, may } from '../rights';
 import { isNearby, isSameMachine } from '../session/nearby';
-import { FULL_SCREEN_EVENTS } from './protocol';
 import type { DragRegion } from './protocol';
 
 /** The screen tells that it has changed, which the types do not know. */
@@ -137,12 +137,10 @@ function isInSight(name: string): boolean {
   return found !== undefined && !found.isLeaving && found.box.style.visibility === 'visible' && !document.hidden;
 }
 
-/** The page that is entering full screen. `isCalledBack`: it must leave again as soon as it is there. */
-let entering: { name: string; isCalledBack: boolean } | undefined;
-
-/** Name of the frame whose page is in full screen, "" for none. */
-const inFullScreen = (): string =>
-  [...entries].find(([, { frame }]) => frame === document.fullscreenElement)?.[0] ?? '';
+const fullScreen = new FullScreen(
+  (element) => [...entries].find(([, { frame }]) => frame === element)?.[0] ?? '',
+  tell,
+);
 
 /**
  * The client's request hook does not see web sockets, so they are checked here. Strangers' pages reach no services of
@@ -191,7 +189,7 @@ function watch(frame: ControlledFrame, owner: Owner): void {
     // The address of a file that a page has made itself begins with "blob:" and contains the page's origin.
     const { origin } = new URL(event.url ?? event.origin);
     if (!isFitting || !has(kindOf(origin, owner), 'useDevices')) return event.request.deny();
-    if (event.permission === 'fullscreen') entering = { name, isCalledBack: false };
+    if (event.permission === 'fullscreen') fullScreen.begin(name);
     event.request.allow();
   });
   frame.addEventListener('newwindow', (event) => event.window.discard());
@@ -292,7 +290,7 @@ const shell = {
     const leaving = entries.get(name);
     if (!leaving) return;
     leaving.isLeaving = true;
-    shell.endFullScreen(name);
+    fullScreen.end(name);
     for (const [id, dialog] of dialogs) if (dialog.name === name) shell.answerDialog(id, false, '');
   },
   /** The browser crashes if a frame is removed while it is being made, so until then it is only hidden. */
@@ -338,36 +336,12 @@ const shell = {
       const level = names.indexOf(name);
       box.style.visibility = level < 0 ? 'hidden' : 'visible';
       if (level >= 0) box.style.zIndex = String(level);
-      else shell.endFullScreen(name);
+      else fullScreen.end(name);
     }
     entries.forEach(drawUnseen);
   },
-  /**
-   * Ends the full screen of the named page, or of any page if there is no name. `hasLeft` means that the page has left
-   * by itself: it is then not told to leave, since it may be entering full screen again.
-   */
-  endFullScreen(name?: string, hasLeft = false): void {
-    const present = inFullScreen();
-    // `exitFullscreen` fails if the page is leaving already, which does no harm.
-    if (present && (name ?? present) === present) {
-      document.exitFullscreen().catch(() => {});
-      // If the window keeps its size, as a maximised one may, the browser does not tell the page.
-      if (!hasLeft) tell('unwanted-fullscreen', present);
-      // On a display the full screen ends only when the client takes the window out of it.
-      tell('fullscreen', (told = ''));
-    }
-    if (entering && (name ?? entering.name) === entering.name) entering.isCalledBack = true;
-  },
-  /**
-   * Called when the page itself reports that it is in full screen. This document may not have noticed: if the client
-   * made the window full screen while the page's last full screen was ending, the browser never ends that one here.
-   */
-  enteredFullScreen(name: string): void {
-    if (entering?.name === name && entering.isCalledBack) return tell('unwanted-fullscreen', name);
-    if (heard !== name || told === name || entering?.name !== name) return;
-    isOwnWord = true;
-    tell('fullscreen', (told = name));
-  },
+  endFullScreen: (name?: string, hasLeft?: boolean) => fullScreen.end(name, hasLeft),
+  enteredFullScreen: (name: string) => fullScreen.entered(name),
   /** Called when a picture of the frame is about to be taken, and when that has ended. */
   draw(name: string, begins: boolean): void {
     const drawn = entries.get(name);
@@ -456,28 +430,6 @@ function letFill(isLate = false): void {
   tell('resize', ...shell.size());
 }
 
-/** The page that is in full screen as far as the client knows; "" for none. */
-let told = '';
-/** The page that this document last saw in full screen; "" once it has seen the end. */
-let heard = '';
-/** The client knows of the full screen from the page itself, which will also report the end. */
-let isOwnWord = false;
-
-function fullScreenChanged(): void {
-  const name = inFullScreen();
-  const before = heard;
-  heard = name;
-  const isCalledBack = name !== '' && entering?.isCalledBack;
-  // A page may have entered and left before this document hears of it. The client must know, since the window has lost
-  // its state. The late end of an earlier full screen looks different: then the page may be entering the next one.
-  if (!name && !before && entering) tell('fullscreen', entering.name);
-  if (name || !before) entering = undefined;
-  if (name || !isOwnWord) tell('fullscreen', name);
-  told = name;
-  isOwnWord = false;
-  if (isCalledBack) shell.endFullScreen();
-}
-
 export type Shell = typeof shell;
 
 Object.assign(globalThis, { shell });
@@ -499,6 +451,6 @@ document.addEventListener('visibilitychange', () => {
   letFill();
   tell('visibility');
 });
-for (const name of FULL_SCREEN_EVENTS) document.addEventListener(name, fullScreenChanged);
+fullScreen.listen();
 // The browser asks here before it closes the window, whoever wants it closed. The client answers.
 addEventListener('beforeunload', (event) => event.preventDefault());
