@@ -69,7 +69,7 @@ const playerLayout = {
 const layouts = { [home.folder]: packageLayout, [offlinePage]: packageLayout, [player]: playerLayout };
 
 /** The length from which a script is not fetched ahead: it holds a player or the like, which few pupils need. */
-const HEAVY = 500_000;
+const HEAVY = 200_000;
 
 /** Code for camera and microphone is fetched only when a pupil tries them. */
 const DEVICES = /getUserMedia/;
