@@ -9,7 +9,7 @@ const sockets = new EventTarget();
 
 beforeAll(async () => {
   vi.stubGlobal('shellToHost', (text: string) => heard.push(JSON.parse(text)));
-  vi.stubGlobal('screen', new EventTarget());
+  vi.stubGlobal('screen', new EventTarget()).stubGlobal('visualViewport', new EventTarget());
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
   document.exitFullscreen = () => Promise.resolve();
   document.adoptedStyleSheets = [];

@@ -442,6 +442,7 @@ addEventListener('resize', () => {
   else tell('resize', ...shell.size());
 });
 screen.addEventListener('change', () => tell('screen'));
+visualViewport!.addEventListener('resize', () => visualViewport!.scale !== 1 && tell('pinched'));
 addEventListener('focus', () => {
   focusPage();
   tell('focus');

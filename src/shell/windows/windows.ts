@@ -15,6 +15,7 @@ type ShellNotice =
   | ['focus']
   | ['visibility']
   | ['screen']
+  | ['pinched']
   | DialogNotice
   | ['fullscreen', page: string]
   | ['unwanted-fullscreen', page: string];
@@ -54,7 +55,7 @@ export class Windows implements HostWindows {
     const { pipe } = parts;
     pipe.on('Runtime.bindingCalled', ({ name, payload }, session) => {
       const window = name === 'shellToHost' ? this.shells.get(session) : undefined;
-      if (window) this.hear(window, JSON.parse(payload) as ShellNotice);
+      if (window) this.hear(window, JSON.parse(payload) as ShellNotice, session);
     });
     // The browser asks before it closes a window. While the window has pages the answer is no: the client closes it
     // itself, once the pages have ended.
@@ -149,7 +150,7 @@ export class Windows implements HostWindows {
     });
   }
 
-  private hear(window: Window, notice: ShellNotice): void {
+  private hear(window: Window, notice: ShellNotice, session: string): void {
     // The person may have brought up a window from the task bar that should stay hidden.
     if (notice[0] === 'visibility' || !window.isVisible()) window.look();
     if (window.isDestroyed()) return;
@@ -158,6 +159,9 @@ export class Windows implements HostWindows {
         return window.resized(notice[1], notice[2]);
       case 'screen':
         return window.screenChanged();
+      case 'pinched':
+        // Some pages have rules of their own for touches, which let two fingers enlarge the window.
+        return this.parts.pipe.tell('Emulation.setPageScaleFactor', { pageScaleFactor: 1 }, session);
       case 'focus':
         return window.isVisible() ? this.focus(window) : undefined;
       case 'dialog':

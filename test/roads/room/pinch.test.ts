@@ -12,6 +12,12 @@ test('two fingers enlarge neither a class nor the home window, on a screen and o
     await client.do('pinch', { window: id, x, y: 250, on: 'pad' }),
   ];
   expect(await pinch(window, 500)).toEqual([1, 1]);
+
+  // A page may have a rule of its own that allows it.
+  await run('document.documentElement.style.touchAction = "manipulation"');
+  await pinch(window, 100);
+  await expect.poll(() => client.do('pinch', { window, x: 100, y: 250, on: 'pad' })).toBe(1);
+
   await run('void ZI2Dodeve.invokeMethod.exitClassRoom()');
   expect(await pinch((await homeWindow(client)).id, 300)).toEqual([1, 1]);
 });
