@@ -72,12 +72,18 @@ export class CacheLists {
   standing = (id: string, paused = pausedOf(uid())): number =>
     paused.includes(id) ? CacheStatus.paused : CacheStatus.waiting;
 
+  /** Until the client has answered, another pupil must see neither these lessons nor that there are none. */
+  startOver(): void {
+    Object.assign(this.state, { unEndFiles: [], endedFiles: {}, isRead: false });
+  }
+
   /** Returns false if the client could not read its list. */
   async read(): Promise<boolean> {
     const user = uid();
     const courses = await hostCache.list(user);
+    if (user !== uid()) return false;
     this.state.isRead = true;
-    if (!courses || user !== uid()) return false;
+    if (!courses) return false;
     const known = lessonsOf(courses);
     // A lesson may have been requested before the list of lessons on disk arrived, and is then stored twice.
     const twice = pendingOf(user).filter((one) => known.some((lesson) => isSameLesson(lesson, one)));

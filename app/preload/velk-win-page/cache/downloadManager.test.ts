@@ -204,6 +204,15 @@ test.each<[string, (running: string) => unknown, string[]]>([
   expect(client.asked.at(-1)).toBe('start 1');
 });
 
+test('nobody knows the lessons of a pupil who has just signed in', async () => {
+  await take(1);
+  await manager.getCacheFiles();
+  expect([manager.isRead, states()]).toEqual([true, ['1:5']]);
+  getters.uid = 8;
+  manager.pupilHasChanged();
+  expect([manager.isRead, states()]).toEqual([false, []]);
+});
+
 test('each pupil has a queue, and the lesson of an earlier pupil does not hold it up', async () => {
   await take(1, 2);
   progress(10);

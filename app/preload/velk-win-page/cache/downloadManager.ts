@@ -115,7 +115,9 @@ export class LessonDownloadManager {
   /** Called at the start, and when somebody has signed in or out. */
   pupilHasChanged(): void {
     this.guard.end();
-    if (uid()) void makeRoom(uid());
+    if (!uid()) return;
+    this.lists.startOver();
+    void makeRoom(uid());
   }
 
   /** Called when the network is back. */
