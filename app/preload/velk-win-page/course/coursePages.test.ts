@@ -332,6 +332,18 @@ describe('the calendar', () => {
     expect([page.asked('lmclasstimetable').length, page.list()]).toEqual([2, '2024-01-15']);
   });
 
+  test('in the morning it knows the new day, though a laptop wakes before its network does', async () => {
+    const page = await calendar();
+    await page.setOnline(false);
+    page.replies.lmclasstimetable = new Error('no network');
+    vi.setSystemTime(noon('2024-01-17'));
+    await page.pass(30_000);
+    page.replies.lmclasstimetable = { todayDate: seconds('2024-01-17'), lmDateLessonList: [] };
+    await page.setOnline(true);
+    await page.pass(30_000);
+    expect(page.all('.day.today').map(({ ariaLabel }) => ariaLabel)).toEqual(['2024-01-17']);
+  });
+
   test('quick clicks make one request, days with lessons get a flag, and months begin at their first day', async () => {
     const page = await calendar();
     expect([page.list(), page.text('[aria-label="2024-01-16"]')]).toEqual(['2024-01-15', '今']);

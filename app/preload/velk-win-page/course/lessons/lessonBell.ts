@@ -26,7 +26,8 @@ export function useLessonBell(load: () => unknown) {
     const due = next + Math.random() * SPREAD_MS;
 
     function look(): void {
-      const left = due - schoolTime();
+      // A laptop that was closed over night wakes before its network does.
+      const left = navigator.onLine ? due - schoolTime() : LONGEST_TIMER_MS;
       if (left > 0) return timer.start(look, Math.min(left, LONGEST_TIMER_MS));
       // If the load fails, the page still waits for the lesson after this one.
       waitForNext(starts, schoolTime());
