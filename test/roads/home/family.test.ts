@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest';
 import { recordings } from '@school/recordings';
 import { startSchool } from '@school/server';
 import { brother, courses, lessonById, pupil } from '@school/world';
+import { startClient } from '@test/support/client';
 import { ownFolder, patience, schoolOfFile } from '@test/support/home';
 import { signInAtStart } from '@test/support/signIn';
 import { testFolder } from '@test/support/tracks';
@@ -65,7 +66,7 @@ test('each of two pupils keeps an own place in the lesson that they share, whate
 });
 
 /** Ends client and browser at once. What the browser has not written yet is lost. */
-async function cutPower({ client }: HomeApp): Promise<void> {
+async function cutPower({ client }: Pick<HomeApp, 'client'>): Promise<void> {
   const browser = readlinkSync(join(ownFolder(client), 'browser/SingletonLock'))
     .split('-')
     .at(-1);
@@ -97,6 +98,10 @@ test('after a power cut, who has just signed in is signed in, and who has just s
   const third = await start();
   await signOut(third);
   await cutPower(third);
+  // The power fails once more before the browser has written anything.
+  const client = await startClient({ school, dataDir });
+  await client.waitFor(async () => (await client.windows()).length > 0, patience);
+  await cutPower({ client });
   const fourth = await start();
   await fourth.person.clicks('学习');
   await fourth.person.sees('你还没有登录哦～');

@@ -62,7 +62,8 @@ async function endLogin(): Promise<string[]> {
 }
 
 export async function handleLogout(): Promise<void> {
-  // The browser notes a sign-out up to a minute late. If it ends before, the next start signs out again.
+  // The browser notes a sign-out up to a minute late, and may end before. So each start until the next sign-in signs out
+  // again.
   localData.set(LocalDataKey.HAS_SIGNED_OUT, true);
   await endLogin();
 }
@@ -86,7 +87,6 @@ async function endAtSchool(login: string): Promise<void> {
 export async function beginSession(): Promise<void> {
   const isOver = !hasStartedAgain() && !(await homeStorage.staysSignedIn());
   const isToEnd = isOver || localData.get(LocalDataKey.HAS_SIGNED_OUT) === true;
-  localData.del(LocalDataKey.HAS_SIGNED_OUT);
   if (isToEnd) await homeStorage.beginSignedOut();
   void sessionHandle.restoreLogin();
   if (sessionHandle.isSignedIn() && !isToEnd) homeStorage.beginSignedIn();
