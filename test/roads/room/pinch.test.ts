@@ -6,7 +6,7 @@ const school = await schoolOfFile();
 
 test('two fingers enlarge neither a class nor the home window, on a screen and on a touch pad', async () => {
   const { client, window, run, view } = await openRoom(school, '<p>Class</p><iframe src="/home"></iframe>');
-  await view({ name: 'A', x: 300, y: 0, width: 500, height: 500 });
+  await view({ name: 'A', bounding: { x: 300, y: 0, width: 500, height: 500 } });
   const pinch = async (id: number, x: number): Promise<number[]> => [
     await client.do('pinch', { window: id, x, y: 250, on: 'screen' }),
     await client.do('pinch', { window: id, x, y: 250, on: 'pad' }),
