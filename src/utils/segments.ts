@@ -38,8 +38,8 @@ export function finished(playlist: string): string[] {
   return [...right.filter((line) => line !== END), END];
 }
 
-/** Returns how many tracks with pictures or sound a segment has, which its first packets tell. 0 if they do not. */
-export function tracksIn(start: Uint8Array): number {
+/** Returns the numbers of a segment's tracks with pictures or sound, as far as its first packets tell them. */
+function kindsIn(start: Uint8Array): number[] {
   for (let at = 0; at + PACKET <= start.length; at += PACKET) {
     const packet = start.subarray(at, at + PACKET);
     if (packet[0] !== FIRST_BYTE || !(packet[1] & HAS_TABLE_OR_BEGINS)) continue;
@@ -49,14 +49,19 @@ export function tracksIn(start: Uint8Array): number {
     const lengthAt = (index: number): number => ((table[index] & 0x0f) << 8) | table[index + 1];
     // The table ends with a check sum of four bytes.
     const end = Math.min(3 + lengthAt(1) - 4, table.length);
-    let tracks = 0;
+    const kinds: number[] = [];
     for (let entry = 12 + lengthAt(10); entry < end; entry += 5 + lengthAt(entry + 3)) {
-      if ([...PICTURES, ...SOUND].includes(table[entry])) tracks++;
+      if ([...PICTURES, ...SOUND].includes(table[entry])) kinds.push(table[entry]);
     }
-    return tracks;
+    return kinds;
   }
-  return 0;
+  return [];
 }
+
+/** Returns how many tracks with pictures or sound a segment has, which its first packets tell. 0 if they do not. */
+export const tracksIn = (start: Uint8Array): number => kindsIn(start).length;
+
+export const hasPictures = (start: Uint8Array): boolean => kindsIn(start).some((kind) => PICTURES.includes(kind));
 
 /**
  * Replaces each damaged segment by a whole one, and marks it, so that the rest of the lesson keeps its time. If no

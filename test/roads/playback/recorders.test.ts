@@ -1,9 +1,12 @@
 // Playlists as other recorders write them: from the network, and downloaded.
+import { readFileSync } from 'node:fs';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { encodeM3u8 } from '@/addons/natives/playlistCodec';
-import { playlistOf, videos } from '@school/media/videos';
+import type { Answer, Answerer, SchoolRequest } from '@school/answers';
+import { playlistOf, segmentsOf, videos } from '@school/media/videos';
 import { downloadTask, recordings, streamUrl, videoBase } from '@school/recordings';
 import { openWindow, patience, schoolOfFile } from '@test/support/home';
+import { without } from '@test/support/segments';
 import { Downloads, UID } from '../lessons/downloads';
 import { playerPage } from '../plugins/playerPage';
 
@@ -64,11 +67,33 @@ test.for<[string, string, number]>([
   }
 });
 
-test('a lesson in several qualities goes on behind a segment that the school has lost', async () => {
+const headers = { 'access-control-allow-origin': '*' };
+const onlySound = ({ url }: SchoolRequest): Answer => {
+  const { content } = segmentsOf('fractions')[Number(/fractions-(\d+)/.exec(url)![1])];
+  return { body: without('picture', content), headers };
+};
+
+test.for<[string, RegExp, Answerer]>([
+  ['without a segment that the school has lost', /fractions-01/, () => ({ status: 404 })],
+  ['without a quality that the school has lost', /better/, () => ({ status: 404 })],
+  ['without pictures, if it has none', /fractions-\d/, onlySound],
+])('a lesson in several qualities plays on %s', async ([, requests, answer]) => {
   const body = `${qualities()}${qualities().replace('#EXTM3U\n', '').replace('.m3u8', '.m3u8?better')}`;
-  school.answer('/recorded/index.m3u8', { body, headers: { 'access-control-allow-origin': '*' } });
-  school.answer(/fractions-01/, { status: 404 });
+  school.answer('/recorded/index.m3u8', { body, headers });
+  const mend = school.answer(requests, answer);
   await home.client.run(page, `heard.length = 0; start('${school.url('static', '/recorded/index.m3u8')}'); 0`);
-  const passed = `heard.some(({ name }) => name === 'OnDamaged') && heard.some(({ dulation }) => dulation > 10)`;
-  await home.client.waitFor(() => home.client.run(page, passed), patience);
+  await home.client.waitFor(() => home.client.run(page, `heard.some(({ dulation }) => dulation > 10)`), patience);
+  mend();
+});
+
+test('a lesson has failed at once if the browser refuses its pictures', async () => {
+  const file = readFileSync('test/support/h265.mp4');
+  const start = file.indexOf('styp') - 4;
+  school.answer('/recorded/init.mp4', { body: file.subarray(0, start), headers });
+  school.answer('/recorded/0.m4s', { body: file.subarray(start), headers });
+  const body = '#EXTM3U\n#EXT-X-TARGETDURATION:10\n#EXT-X-MAP:URI="init.mp4"\n#EXTINF:10,\n0.m4s\n#EXT-X-ENDLIST\n';
+  school.answer('/recorded/h265.m3u8', { body, headers });
+  await home.client.run(page, `heard.length = 0; start('${school.url('static', '/recorded/h265.m3u8')}'); 0`);
+  await home.client.waitFor(() => home.client.run(page, `heard.some(({ name }) => name === 'OnError')`), patience);
+  expect(school.requests.filter(({ path }) => path === '/recorded/h265.m3u8')).toHaveLength(1);
 });

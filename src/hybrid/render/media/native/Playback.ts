@@ -20,8 +20,10 @@ const LOOK_MS = 20;
 const TICK = 0.25;
 /** Seconds. How long before a damaged place the browser may already give up. */
 const AHEAD = 1;
-/** Seconds. A lesson that has played so long without a picture has pictures that the browser cannot decode. */
+/** Seconds. A lesson that has played so long without a picture has none, or the browser cannot decode them. */
 const BLIND = 5;
+/** What the browser says of pictures that it cannot decode, if it says anything. */
+const NOT_SUPPORTED = 'DECODER_ERROR_NOT_SUPPORTED';
 /** How often a stream is loaded again at one place: for half a minute, or for some seconds. */
 const RETRIES = { patient: 24, impatient: 9 };
 
@@ -57,6 +59,7 @@ export class Playback {
 
   readonly video = document.createElement('video');
   private readonly listening = new AbortController();
+  private address = '';
   /** Counts the addresses that have been loaded. After the last one the first follows. */
   private loads = 0;
   private readonly faults: StreamFaults;
@@ -71,6 +74,7 @@ export class Playback {
   private lost?: { position: number; since: number };
   private isPrepared = false;
   private hasDrawn = false;
+  private isSearched = false;
   private owesSeek = false;
   private frameRequest = 0;
   private unseen?: number;
@@ -97,7 +101,7 @@ export class Playback {
       loadedmetadata: () => this.opened(),
       timeupdate: () => {
         if (this.start !== undefined) return;
-        if (this.isBlind) return this.giveUp(PlayerFault.NOT_PLAYABLE, 'no picture');
+        if (this.isBlind) void this.searchPictures();
         this.passDamage();
         this.watchProgress();
       },
@@ -164,6 +168,14 @@ export class Playback {
     return played.length > 0 && played.end(0) - played.start(0) > BLIND;
   }
 
+  /** The browser plays the sound of a lesson whose pictures it cannot decode, as if there were none. */
+  private async searchPictures(): Promise<void> {
+    if (this.isSearched) return;
+    this.isSearched = true;
+    const isFailure = await this.faults.hasPictures(this.address);
+    if (isFailure && !this.isReleased) this.giveUp(PlayerFault.NOT_PLAYABLE, 'no picture');
+  }
+
   /** Whether an address is left that has not been tried. An address gets less time then. */
   private get hasAnother(): boolean {
     return this.loads < this.stream.addresses.length;
@@ -177,6 +189,7 @@ export class Playback {
     this.start = start;
     const { addresses } = this.stream;
     const address = localAddress(addresses[this.loads++ % addresses.length] || '');
+    this.address = address;
     this.copy?.remove();
     this.copy = this.pieces = undefined;
     this.isKept = Pieces.areIn(address);
@@ -351,6 +364,9 @@ export class Playback {
   }
 
   private failed(code: number, message: string): void {
+    // Later in a lesson, a damaged segment may be the reason.
+    const isHopeless = message.includes(NOT_SUPPORTED) && this.position === this.stream.start;
+    if (isHopeless && !this.hasAnother) return this.giveUp(code, message);
     // The pupil has already waited long for a stream that gives no answer at all.
     const isMute = code === PlayerFault.TIMEOUT && !this.isPrepared && !this.stream.isLesson;
     if (!this.tryAgain(isMute ? 0 : undefined) && !this.tryBehind()) this.giveUp(code, message);

@@ -54,8 +54,9 @@ export class StreamCopy {
     this.copies.forEach((copy) => URL.revokeObjectURL(copy));
   }
 
+  /** In place of a quality that the school has lost, another one plays. */
   private withCopy(line: string): string {
-    const named = playlistIn(line) ?? '';
-    return line.replace(named, this.copies.get(named) ?? named);
+    const named = playlistIn(line);
+    return named ? line.replace(named, this.copies.get(named) ?? this.address) : line;
   }
 }

@@ -1,5 +1,5 @@
 // Decides how a stream goes on that has failed: after which pause it is loaded again, and without which segments.
-import { PACKET, tracksIn } from '@/utils/segments';
+import { hasPictures, PACKET, tracksIn } from '@/utils/segments';
 import { LOCAL_ORIGIN } from '../../../sharedIPC/localAddress';
 import { type Piece, Pieces } from './Pieces';
 import { type Playlist, playlistIn, readPlaylist, StreamCopy } from './StreamCopy';
@@ -32,8 +32,8 @@ const GONE = [404, 410];
 const ask = (address: string, headers?: HeadersInit): Promise<Response | undefined> =>
   fetch(address, { cache: 'no-store', headers }).catch(() => undefined);
 
-/** Returns how many tracks a segment has, "gone" if the school has lost it, or nothing if it does not come now. */
-async function tracksOf({ address }: Piece): Promise<number | 'gone' | undefined> {
+/** Returns the beginning of a file, "gone" if the school has lost it, or nothing if it does not come now. */
+async function startOf(address: string): Promise<Uint8Array | 'gone' | undefined> {
   const answer = await ask(address, { range: `bytes=0-${START - 1}` });
   if (answer && GONE.includes(answer.status)) return 'gone';
   if (!answer?.ok) return undefined;
@@ -46,7 +46,13 @@ async function tracksOf({ address }: Piece): Promise<number | 'gone' | undefined
   } catch {
     return undefined;
   }
-  return tracksIn(Uint8Array.from(start));
+  return Uint8Array.from(start);
+}
+
+/** Returns how many tracks a segment has, or what is known instead. */
+async function tracksOf({ address }: Piece): Promise<number | 'gone' | undefined> {
+  const start = await startOf(address);
+  return start instanceof Uint8Array ? tracksIn(start) : start;
 }
 
 /** Returns the segments before the first one that has so many tracks, as far as they come. */
@@ -110,7 +116,7 @@ export class StreamFaults {
    * playlists cannot be loaded, as without a line, and for live streams.
    */
   async mended(address: string): Promise<StreamCopy | undefined> {
-    const playlists = /\.m3u8(\?|$)/.test(address) ? await this.playlistsAt(address) : [];
+    const playlists = await this.playlistsAt(address);
     const lists = playlists.filter(({ isIndex }) => !isIndex);
     if (lists.length === 0 || (!this.isLesson && lists.some(({ isOpen }) => isOpen))) return undefined;
     for (const { lines } of this.failures > 0 ? lists : []) {
@@ -120,12 +126,22 @@ export class StreamFaults {
     return new StreamCopy(playlists, this.damaged);
   }
 
+  /** Whether the lesson at this address has pictures, as far as its first segment or its file tells. */
+  async hasPictures(address: string): Promise<boolean> {
+    const lists = (await this.playlistsAt(address)).filter(({ isIndex }) => !isIndex);
+    const [first = { address }] = lists.flatMap(({ lines }) => new Pieces(lines.join('\n')).all);
+    const start = await startOf(first.address);
+    // An MP4 file has this word where a track with pictures begins.
+    return start instanceof Uint8Array && (hasPictures(start) || new TextDecoder().decode(start).includes('vide'));
+  }
+
   private get retries(): number {
     return this.failures - this.addresses.length;
   }
 
   /** Returns the playlists that can be loaded now. */
   private async playlistsAt(address: string): Promise<Playlist[]> {
+    if (!/\.m3u8(\?|$)/.test(address)) return [];
     const first = await this.read(address);
     const others = first?.isIndex ? first.lines.flatMap((line) => playlistIn(line) ?? []) : [];
     const read = await Promise.all(others.map((other) => this.read(other)));
