@@ -23,8 +23,8 @@ export const replaceTSList = (text: string, change: (line: string) => string): s
 const namesOther = (line: string): boolean => (isSegment(line.trim()) ? !isTsLine(line) : line.includes('URI="'));
 
 /**
- * Returns the file name for each segment line of a playlist from the school. Throws if a line contains no name, or if the
- * lesson could not be played with its segments alone.
+ * Returns the file name for each segment line of a playlist from the school. Throws if there is none or a line contains no
+ * name, or if the lesson could not be played with its segments alone.
  */
 export function segmentNames(text: string): Map<string, string> {
   const other = text.split('\n').find(namesOther);
@@ -41,6 +41,7 @@ export function segmentNames(text: string): Map<string, string> {
     taken.add(name);
     names.set(line, name);
   }
+  if (names.size === 0) throw new Error('not kept: no segments');
   return names;
 }
 
