@@ -69,7 +69,7 @@ test('a lesson that is opened without a line plays as soon as the line is back',
   await room.sees('视频播放失败，请刷新重试');
   mend();
   await room.shows('fractions', 30, 10);
-  await told();
+  expect(await told()).not.toContain(SKIPPED);
 });
 
 test('on a line that is half as fast as the lesson, a pupil sees as much as in a bare browser', async () => {

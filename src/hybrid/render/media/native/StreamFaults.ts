@@ -11,7 +11,7 @@ import { type Playlist, playlistIn, readPlaylist, StreamCopy } from './StreamCop
 const FIRST_PAUSE_MS = 300;
 const GROWTH = 1.1;
 const LONGEST_PAUSE_MS = 8000;
-/** After so many more failures at one place, a segment is to blame even if nothing seems to be wrong with it now. */
+/** After so many more failures at one place, a segment is to blame even if nothing seems to be wrong with it. */
 const SEVERAL = 6;
 /** Seconds. Failures that lie closer together than this have happened at one place. */
 const PLACE = 10;
@@ -74,6 +74,8 @@ export class StreamFaults {
   /** How often the stream has failed near this second. */
   private failures = 0;
   private place = 0;
+  /** How often the school has answered after these failures. Those without a line say nothing about the segments. */
+  private answered = 0;
   /** Where the last failure was, and the end of what the browser had loaded by then. */
   private position = 0;
   private loaded = 0;
@@ -92,7 +94,9 @@ export class StreamFaults {
    * place, there are `most` more tries. Then it returns nothing. For a copy, the browser does not tell what it has loaded.
    */
   pauseAfter(position: number, buffered: TimeRanges | undefined, most: number): number | undefined {
-    if (Math.abs(position - this.place) > PLACE) [this.place, this.failures, this.loaded] = [position, 0, 0];
+    if (Math.abs(position - this.place) > PLACE) {
+      [this.place, this.failures, this.answered, this.loaded] = [position, 0, 0, 0];
+    }
     this.position = position;
     this.loaded = Math.max(this.loaded, position, buffered?.length ? buffered.end(0) : 0);
     this.failures++;
@@ -119,6 +123,7 @@ export class StreamFaults {
     const playlists = await this.playlistsAt(address);
     const lists = playlists.filter(({ isIndex }) => !isIndex);
     if (lists.length === 0 || (!this.isLesson && lists.some(({ isOpen }) => isOpen))) return undefined;
+    if (this.failures > 0) this.answered++;
     for (const { lines } of this.failures > 0 ? lists : []) {
       const whole = new Pieces(lines.join('\n')).all.filter((piece) => !this.damaged.has(piece.address));
       for (const piece of await this.atFault(whole)) this.damaged.add(piece.address);
@@ -168,7 +173,7 @@ export class StreamFaults {
 
     // The line or the server may have recovered by now.
     const missing = looked.filter((_, index) => tracks[index] === undefined);
-    if (this.retries < SEVERAL || missing.length === looked.length) return [];
+    if (this.answered <= SEVERAL || missing.length === looked.length) return [];
     if (missing.length > 0) return missing.slice(0, 1);
     // Where the sound is missing, the browser loads the pictures of later segments too, but fails here.
     const poorer = looked.filter((_, index) => Number(tracks[index]) < first);
