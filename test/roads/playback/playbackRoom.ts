@@ -77,6 +77,16 @@ export class PlaybackRoom extends Person {
     await this.app.click(this.window.id, bar.x + share * bar.width, bar.y + bar.height / 2);
   }
 
+  /** Loads the lesson again. For some seconds after each time, the button does nothing. */
+  async refreshes(): Promise<void> {
+    const video = `document.querySelector('${VIDEO}')`;
+    await this.run(`window.oldVideo = ${video}; 0`);
+    await this.app.waitFor(async () => {
+      await this.clicks('刷新');
+      return this.run(`${video} !== oldVideo`);
+    }, patience);
+  }
+
   async pauses(): Promise<void> {
     await this.clicks('暂停');
     await this.app.waitFor(() => this.run(`document.querySelector('${VIDEO}').paused`), patience);

@@ -65,7 +65,7 @@ test.for<[string, RegExp, Answerer]>([
 
 test('a lesson that is opened without a line plays as soon as the line is back', async () => {
   const mend = school.answer(/recordings/, { drop: true });
-  await room.clicks('刷新');
+  await room.refreshes();
   await room.sees('视频播放失败，请刷新重试');
   mend();
   await room.shows('fractions', 30, 10);
@@ -88,7 +88,7 @@ test('on a line that is half as fast as the lesson, a pupil sees as much as in a
     const body = Buffer.concat(contents.slice(2 * Number(index), 2 * Number(index) + 2));
     return { body, headers, rest: index === '0' ? undefined : pause(22_000) };
   });
-  await room.clicks('刷新');
+  await room.refreshes();
   await room.run(`window.bare = Object.assign(document.createElement('video'), { muted: true });
     bare.src = '${streamUrl('fractions')}?bare';
     bare.play()`);
@@ -102,7 +102,7 @@ test('on a line that is half as fast as the lesson, a pupil sees as much as in a
   expect(await told()).not.toContain(SKIPPED);
   mend();
   await room.run(`bare.src = ''`);
-  await room.clicks('刷新');
+  await room.refreshes();
 });
 
 test.for<[string, RegExp, Answerer, number]>([
@@ -117,9 +117,9 @@ test.for<[string, RegExp, Answerer, number]>([
 ])('a segment that is %s is passed over', async ([, requests, answer, next]) => {
   await room.stopsAt('fractions', 0.01);
   const mend = school.answer(requests, answer);
-  await room.clicks('刷新');
+  await room.refreshes();
   await room.shows('fractions', next);
   expect(await told()).toEqual([SKIPPED]);
   mend();
-  await room.clicks('刷新');
+  await room.refreshes();
 });
