@@ -5,7 +5,7 @@ import type { Targets } from '../targets';
 import type { SessionEvents } from '../types';
 import type { Asker } from './askers';
 import type { Cookies } from './cookies';
-import { parseSetCookie } from './setCookie';
+import { nameOf, pairsOf, parseSetCookie } from './setCookie';
 
 export interface Paused extends Notice<'Fetch.requestPaused'> {
   /** Who has sent the request. Absent for the next document of a frame. */
@@ -16,8 +16,6 @@ type Headers = Protocol.Network.Headers;
 /** A limit is needed because the browser does not report the end of some requests: those of pages that are gone. */
 const MOST_CARRIED = 1000;
 
-const pairsOf = (cookie = ''): string[] => cookie.split(/;\s*/).filter(Boolean);
-const nameOf = (pair: string): string => pair.split('=', 1)[0];
 const isSecure = (url: string): boolean => url.startsWith('https:');
 const originOf = (url: string): string => new URL(url).origin;
 

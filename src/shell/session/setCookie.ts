@@ -1,5 +1,9 @@
 import type { CookieToSet, SameSite } from '../types';
 
+/** Returns the pairs of names and values that a request carries, such as "a=1". */
+export const pairsOf = (cookie = ''): string[] => cookie.split(/;\s*/).filter(Boolean);
+export const nameOf = (pair: string): string => pair.split('=', 1)[0];
+
 const sameSites: readonly SameSite[] = ['Strict', 'Lax', 'None'];
 
 /** Returns the attribute's value, or undefined for a word that browsers do not know. */

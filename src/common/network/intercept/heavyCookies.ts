@@ -1,13 +1,11 @@
 import { isSchool } from '@/config/schoolHosts';
 import { host, type PageRequest } from '@/shell';
+import { nameOf, pairsOf } from '@/shell/session/setCookie';
 import { HttpLog } from '@/logger';
 import { LOGIN_COOKIE } from '../transport/login';
 
 /** Many servers refuse a request with a longer header. */
 const MOST_CHARACTERS = 8000;
-
-const pairsOf = (cookie: string): string[] => cookie.split(/;\s*/);
-const nameOf = (pair: string): string => pair.split('=', 1)[0];
 
 /**
  * Returns the cookies that the school's servers accept. Any page at one of the school's hosts can set some for all of
