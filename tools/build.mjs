@@ -70,7 +70,18 @@ const require = __createRequire(import.meta.url), __bundleFile = import.meta.fil
   define: { __filename: '__bundleFile', __dirname: '__bundleFolder', ...constants },
 };
 
-const page = { ...shared, platform: 'browser', format: 'iife', target: 'chrome120' };
+/**
+ * How scripts for pages are bundled. The client hands most of them to the browser anew for every page, and small ones in
+ * plain ASCII arrive and start sooner.
+ */
+const page = {
+  ...shared,
+  platform: 'browser',
+  format: 'iife',
+  target: 'chrome120',
+  minify: pageMode() === 'production',
+  charset: 'ascii',
+};
 
 /** The kinds of bundles. The bundler runs once for each. */
 function kinds(src, app, school) {
@@ -116,7 +127,6 @@ function kinds(src, app, school) {
       // jQuery for pages that load the player's widgets. The player itself does not need it.
       entryPoints: [`${sharedFolders.kit}/widgets/offered/common.ts`],
       outfile: join(builtPlace(player), 'common.js'),
-      minify: true,
       ...page,
     },
     {
