@@ -20,6 +20,9 @@ const ownCommand = [
   '--',
 ];
 
+/** By then the home window is usually there. */
+const HELPER_AFTER_MS = 5000;
+
 /** Prepares the host for the client. Only `_initHostBiz` runs after the host is ready, and everything else before. */
 export class HostCore {
   private static instance: HostCore | undefined;
@@ -64,7 +67,8 @@ export class HostCore {
 
   /** Call this when the host is ready and the network has been checked. */
   _initHostBiz(): void {
-    void tryCallHost(this.config());
+    // While Node.js starts a process, it does nothing else, and the home window would open later.
+    setTimeout(() => void tryCallHost(this.config()), HELPER_AFTER_MS).unref();
     this._handleSecondInstance();
   }
 
