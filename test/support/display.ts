@@ -125,6 +125,8 @@ export class Display {
     return Number(free) < Number(height);
   }
 
+  isMinimized = (window: string): boolean => this.xprop('-id', window, 'WM_STATE').includes('Iconic');
+
   /** Minimises a window without the client's help, as the task bar does it. */
   minimize(window: string): void {
     this.xdotool('windowminimize', window);

@@ -245,7 +245,8 @@ describe('the connection', () => {
     expect(pauses.length).toBeGreaterThan(2);
     expect(pauses.length).toBeLessThan(6);
     isAddressLost = false;
-    await pass(60_000);
+    // The last pause can take this long.
+    await pass(75_000);
     expect(room.pupils).toEqual([5]);
     asked.length = 0;
     await pass(250_000);

@@ -20,11 +20,9 @@ test.skipIf(!hasDisplay)('a class that has lost its window ends, and can be open
   // A person may close a window very early, even when the browser has only just made it.
   for (const ms of [0, 50, 150, 400, 1000]) {
     await enter();
-    const isClassInFront = (): boolean => display.inFront() !== home;
-    await client.waitFor(isClassInFront, patience);
+    // On a busy desktop, the home window can come to the front once more before it is minimised.
+    await client.waitFor(() => display.isMinimized(home) && display.inFront() !== home, patience);
     await pause(ms);
-    // On a busy desktop, the home window can come to the front once more.
-    await client.waitFor(isClassInFront, patience);
     display.press('alt+F4');
     await pupil.atHome();
     await client.waitFor(() => display.inFront() === home);

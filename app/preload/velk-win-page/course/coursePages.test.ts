@@ -124,8 +124,10 @@ describe('the course detail', () => {
     page.replies.preview = late(500, { lmCourseInfo: {} });
     await page.pass(119_000);
     expect(page.asked('preview')).toHaveLength(1);
+    // Besides the five seconds over which the requests are spread, the school's clock can be late by one: it learns the
+    // time from a header without fractions of a second.
     for (const [ms, requests] of [
-      [6000, 2],
+      [7000, 2],
       [300_000, 3],
     ]) {
       await page.pass(ms);
