@@ -86,6 +86,7 @@ test('the record player starts at a position, seeks, pauses and ends, and report
   await hears('OnPlayerPause');
   await say('seek', { pos: 45 });
   await home.client.waitFor(async () => (await pictureAt()) === 45, patience);
+  await reaches(45);
   await run('heard.length = 0');
   await say('get_player_utcTime', {}, 'getUtcTime');
   await hears('getUtcTime', { nUtcTime: 45 });
