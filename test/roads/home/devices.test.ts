@@ -1,6 +1,7 @@
 // The device page and the check before class, with the browser's test devices: a turning disc and a beep each second.
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { settings } from '@school/runtime';
 import { startSchool } from '@school/server';
@@ -61,6 +62,12 @@ beforeAll(async () => {
 
 const press = (name: string) => app.person.clicks({ role: 'button', name });
 const isInUse = (devices: string) => app.until(`inUse() === '${devices}'`);
+/** The header takes only one click on "返回" a second, and the next test may be there sooner. */
+async function goBack(): Promise<void> {
+  await press('返回');
+  await isInUse('');
+  await setTimeout(1000);
+}
 const seesCamera = () => app.until(`document.querySelector('video')?.checkVisibility() && inUse().includes('video')`);
 const litSegments = (least: number) =>
   app.until(`(([lit]) => lit >= ${least} && lit)([document.querySelectorAll('.level-bar .lit').length])`);
@@ -92,8 +99,7 @@ test.skipIf(lacksSound)('each device is chosen and tried, the class learns of it
   await app.person.clicks('Fake Audio Output 2');
   await expect.poll(() => logsOf(app.client)).toContain('切换扬声器失败');
   expect(await sharedData()).toMatchObject(choices);
-  await press('返回');
-  await isInUse('');
+  await goBack();
 });
 
 test('the pupil is told if the remembered camera is missing, and another one is used', async () => {
@@ -104,8 +110,7 @@ test('the pupil is told if the remembered camera is missing, and another one is 
   await app.person.clicks('fake_device_0');
   await seesCamera();
   expect((await app.storage()).cameraId).not.toBe('gone');
-  await press('返回');
-  await isInUse('');
+  await goBack();
 });
 
 test('the check before class asks for each device, again for the failed one, and the course learns of it', async () => {
