@@ -171,6 +171,20 @@ it('lets a window go only when its last place has arrived, which the next one wo
   await expect.poll(() => letGo.mock.calls.length).toBe(1);
 });
 
+it('brings a hidden window back only when its last place has arrived, which would make a maximised one small', async () => {
+  const { pipe, state } = slowDesktop('normal', 0);
+  const placement = placed(pipe, { show: false });
+  let arrived = (): void => {};
+  const lay = vi.fn(() => new Promise<void>((done) => (arrived = done)));
+  placement.begin({ windowId: 1, targetId: '', state: 'normal', lay });
+  await expect.poll(() => lay.mock.calls.length).toBe(1);
+  placement.set({ visible: true, maximized: true });
+  await new Promise((done) => setTimeout(done, 200));
+  expect(state()).toBe('minimized');
+  arrived();
+  await expect.poll(state).toBe('maximized');
+});
+
 /** A display of this size that begins at this distance from the left. */
 const screen = (width: number, height: number, x = 0): Pick<Display, 'size' | 'workArea'> => ({
   size: { width, height },

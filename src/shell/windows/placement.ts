@@ -312,6 +312,8 @@ export class Placement {
       const state = this.wanted();
       const before = window.state;
       const isKept = before === 'normal' || (before === 'maximized' && state === 'minimized');
+      // A size that comes after the window is back would undo the one that the window gets now.
+      if (before === 'minimized' && state !== 'minimized') await this.laid;
       if (state !== before && !isKept) {
         await desktop.put(window, { windowState: 'normal' });
         await desktop.whenLeft(window, before);
