@@ -198,7 +198,8 @@ describe('a lesson that waits', () => {
     page.replies.lmclasstimetable = new Error('time-out');
     if (wakeTime) vi.setSystemTime(wakeTime);
     const counts = [];
-    for (const ms of [59_000, 6000, 290_000, 10_000]) {
+    // The requests are spread over five seconds, and the school's clock can be late by one.
+    for (const ms of [59_000, 7000, 290_000, 11_000]) {
       await page.pass(ms);
       counts.push(page.asked('lmclasstimetable').length);
     }
