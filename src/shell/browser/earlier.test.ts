@@ -63,10 +63,11 @@ test('a lock from before the machine was renamed and restarted is deleted, and n
 });
 
 test.runIf(process.platform === 'linux')('a browser has ended even if nobody asks how', async () => {
-  // The shell becomes `sleep`, which never asks.
-  const parent = spawn('sh', ['-c', 'sleep 60 & echo $!; exec sleep 60']);
-  onTestFinished(() => void parent.kill());
+  const parent = spawn('sh', ['-c', 'sleep 60 & echo $!; wait']);
+  onTestFinished(() => void parent.kill('SIGKILL'));
   const [number] = (await once(parent.stdout, 'data')) as [Buffer];
+  // A stopped shell never asks.
+  parent.kill('SIGSTOP');
   const child = Number(number);
   expect(isAlive(child)).toBe(true);
   process.kill(child, 'SIGKILL');
