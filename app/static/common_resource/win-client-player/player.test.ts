@@ -205,6 +205,18 @@ test('a lesson that cannot start has not ended, and keeps its position', async (
   expect(kept('vod_player_record_list')).toEqual(records);
 });
 
+test('a lesson stays paused if the player reports a picture that it has shown just before', async () => {
+  await open();
+  await plays();
+  button('暂停').click();
+  await event('OnPlayerStart');
+  await event('OnPlayerPause');
+  button('播放').click();
+  expect(told.at(-1)!.method).toBe('resume_player');
+  await wait(0);
+  expect(button('暂停')).not.toBeNull();
+});
+
 test('a picture that does not come back is told once, and the lesson goes on where it was', async () => {
   await open();
   await plays();

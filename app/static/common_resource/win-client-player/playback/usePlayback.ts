@@ -59,7 +59,8 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
   const events: PlayerHandlers = {
     playStart() {
       hasPlayed = true;
-      state.phase = 'playing';
+      // A paused player starts nothing: this was on its way when the pupil paused the lesson.
+      if (state.phase !== 'paused') state.phase = 'playing';
     },
     getMaxDulation(seconds) {
       state.maxDuration = seconds;
