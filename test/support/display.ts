@@ -164,7 +164,13 @@ export class Display {
     const seen: string[] = [];
     const watch = spawn('xev', ['-display', this.name, '-root', '-event', 'substructure']);
     onTestFinished(() => void watch.kill());
-    createInterface(watch.stdout).on('line', (line) => line.startsWith('MapNotify') && seen.push(line));
+    let isMapped = false;
+    createInterface(watch.stdout).on('line', (line) => {
+      // The line after the event's name says which window it is.
+      const window = isMapped && /window (0x\w+)/.exec(line)?.[1];
+      if (window) seen.push(this.xprop('-id', window, 'WM_CLASS', '_NET_WM_NAME', '_NET_WM_WINDOW_TYPE'));
+      isMapped = line.startsWith('MapNotify');
+    });
     // As soon as a window of ours is in the list, the watch works.
     const other = spawn('xmessage', ['other'], { env: { ...process.env, DISPLAY: this.name }, stdio: 'ignore' });
     await expect.poll(() => seen).not.toEqual([]);
