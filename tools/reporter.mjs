@@ -13,11 +13,10 @@ export default class Reporter {
     const again = tests('passed').filter((test) => test.diagnostic()?.retryCount > 0);
     if (again.length > 0) console.log('Passed only at the second try:');
     for (const test of again) {
-      const [{ message = '', stacks = [] } = {}] = test.result().errors ?? [];
+      const [{ message = '', diff = '', stacks = [] } = {}] = test.result().errors ?? [];
       const places = stacks.map(({ file, line }) => `${relative('.', file)}:${line}`);
-      console.log(
-        `  ${test.module.relativeModuleId} > ${test.fullName}\n    ${places.join(', ')}\n    ${message.slice(0, 2000)}`,
-      );
+      console.log(`  ${test.module.relativeModuleId} > ${test.fullName}\n    ${places.join(', ')}`);
+      console.log(`    ${message.slice(0, 2000)}\n${diff.slice(0, 2000)}`);
     }
     process.send?.(Object.fromEntries(['passed', 'failed', 'skipped'].map((state) => [state, tests(state).length])));
   }

@@ -19,7 +19,8 @@ function tone(): Buffer {
 /** Plays in every way before anybody can have clicked. Tells the window's page what has begun, and what was refused. */
 const player = `<!doctype html><body style="margin:0"><script>
   const tell = (way) => top.postMessage({ host: location.hostname, way }, '*');
-  const play = (way) => new Audio('/tone').play().then(() => tell(way), () => tell('no ' + way));
+  const refused = (way, { name, message }) => tell('no ' + way + (name === 'NotAllowedError' ? '' : ': ' + message));
+  const play = (way) => new Audio('/tone').play().then(() => tell(way), (error) => refused(way, error));
   play('script');
   new AudioContext().onstatechange = () => tell('context');
   onload = () => play('later');

@@ -166,7 +166,7 @@ test('a text field gets the keys back when an overlay was closed or hidden', asy
   const { client, run } = room;
   const bounding = { x: 0, y: 0, width: 300, height: 100 };
   const chat = await room.view({ name: 'chat', bounding });
-  const clicksInto = (page: number) => new Person(client, page).clicks({ role: 'textbox', name: 'chat' });
+  const clicksInto = (page: number) => new Person(client, page).clicksAtOnce({ role: 'textbox', name: 'chat' });
   const hasKeys = (page: number) => client.waitFor(() => client.run(page, 'document.hasFocus()'));
   await clicksInto(chat);
   await hasKeys(chat);
