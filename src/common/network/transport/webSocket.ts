@@ -8,6 +8,9 @@ import { maxHeaderSize } from './exchange';
 import { type Place, placeOf } from './route';
 import { trusted } from './trust';
 
+/** After so many messages, a socket waits until all other work has had its turn. */
+const TURN = 100;
+
 async function connectTo(place: Place, mayComplete = true): Promise<Socket> {
   const socket = connectSecurely({ ...place, ...trusted(), rejectUnauthorized: true });
   try {
@@ -17,6 +20,22 @@ async function connectTo(place: Place, mayComplete = true): Promise<Socket> {
     if (mayComplete && leavesOut(error) && (await completeChain(place))) return connectTo(place, false);
     throw error;
   }
+}
+
+/**
+ * Node.js reads up to 2 MB of a socket at once. During a flood of signals, the page would get the first ones only when
+ * thousands have been read.
+ */
+function takeTurns(socket: WebSocket): void {
+  let taken = 0;
+  socket.on('message', () => {
+    if (++taken !== TURN) return;
+    socket.pause();
+    setImmediate(() => {
+      taken = 0;
+      socket.resume();
+    });
+  });
 }
 
 /**
@@ -30,5 +49,7 @@ export function openWebSocket(address: string, subprotocol: string): WebSocket {
     connectTo(place).then((socket) => done(null, socket), done as (error: Error) => void);
     return undefined;
   };
-  return new WebSocket(address, subprotocol, { createConnection, maxHeaderSize });
+  const socket = new WebSocket(address, subprotocol, { createConnection, maxHeaderSize });
+  takeTurns(socket);
+  return socket;
 }
