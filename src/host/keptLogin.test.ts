@@ -94,3 +94,40 @@ test.each<[string, Cookie[], afterwards: string]>([
   await known;
   expect([memoryData.get(MemoryKey.cookie), appState._getUserState().cookie]).toEqual([afterwards, afterwards]);
 });
+
+test.each<[string, act: (handle: SessionHandle) => Promise<unknown>, afterwards: string]>([
+  ['signs out', (handle) => handle.logOut(), ''],
+  ['makes room for the next one', (handle) => handle.handleLogined('next'), 'RAVOZO=next'],
+])('a renewed login is dropped if its pupil %s while the browser takes it', async (_, act, afterwards) => {
+  let acted: Promise<unknown> | undefined;
+  const set = async ({ value }: CookieToSet) => {
+    if (value === 'renewed') await (acted ??= act(handle));
+  };
+  const cookies = { get: async () => browser, clear: async () => void (browser = []), set };
+  const on = vi.fn<typeof host.session.on>();
+  Object.assign(host, { session: { cookies, on } });
+  memoryData.set(MemoryKey.cookie, '');
+  appState._bootstrap();
+  const handle = new SessionHandle(new KeptLogin(file));
+  await handle.handleLogined('v');
+  handle._bootstrap();
+
+  browser = [{ ...lasting, value: 'renewed' }, fleeting];
+  on.mock.calls[0][1](`https://${hostname}/`, ['RAVOZO=renewed; domain=korvani.test'], 'RAVOZO=v');
+  await vi.advanceTimersByTimeAsync(10);
+  expect(acted).toBeDefined();
+  expect(memoryData.get(MemoryKey.cookie)).toBe(afterwards);
+});
+
+test.each([
+  ['', hostname, '.korvani.test'],
+  ['', 'korvani.test', '.korvani.test'],
+  ['v', 'korvani.test', hostname],
+])('the login is "%s" after %s has ended it for %s', async (left, from, domain) => {
+  browser = [lasting];
+  const login = new KeptLogin(file);
+  await login.keep('v', () => true);
+  const ended = { name: 'RAVOZO', value: '', url: `https://${from}/`, domain, path: '/', expires: 1 };
+  expect(await login.follow('v', ended, () => true)).toBe(left);
+  expect(login.restore()).toBe(left);
+});

@@ -18,7 +18,7 @@ describe('redact', () => {
     ['JSON number', '{"tel":13812345678,"total":17179869184}', '{"tel":"***","total":17179869184}'],
     ['cookie record', 'set {"url":"u","name":"sid","value":"secret"}', 'set {"url":"u","name":"sid","value":"***"}'],
     ['stored pair', '[{"key":"userToken","val":"secret"}]', '[{"key":"userToken","val":"***"}]'],
-    ['phone', '号码13812345678,+86 139-1234-5678', '号码***,***'],
+    ['phone', '号码13812345678,+86 199-1234-5678', '号码***,***'],
     ['phone behind an id', 'uid: 1234 13812345678', 'uid: 1234 ***'],
     ['identity card', '证件号码11010519491231002X, "110105491231002"', '证件号码***, "***"'],
     [

@@ -221,6 +221,8 @@ test('eye protection covers the window and every view, including new ones', asyn
   await expectColours(opened, { 50: '#ffb2b2', 150: '#ffb2b2', 250: '#ffb2b2' });
   await room.eyeMode({ isOpen: false });
   await expectColours(opened, { 50: '#ffffff', 150: '#ffffff', 250: '#ffffff' });
+  await room.eyeMode({ isOpen: true, color: '255,0,0' });
+  await expectColours(opened, { 50: '#ffb2b2', 150: '#ffb2b2', 250: '#ffb2b2' });
 });
 
 test('a room can be closed while its pages flood the client, and while its views never load', async () => {

@@ -109,8 +109,11 @@ test('a pupil can enter a class if the upgrade service fails, but must skip an o
   await call('Login', '13800001234', '1234', '');
   await client.waitFor(() => client.output.includes('不需要更新'));
   answers(UPGRADE, { body: '{', endless: true });
+  const began = performance.now();
   await goToClass();
-  await client.do('close', { window: (await homeWindow(client, '/classroom/room')).id });
+  const { id: window } = await homeWindow(client, '/classroom/room');
+  expect(performance.now() - began).toBeLessThan(15_000);
+  await client.do('close', { window });
   await homeWindow(client);
 
   answers(UPGRADE, offer());

@@ -31,7 +31,7 @@ const { default: AppLayout } = await import('./layout/AppLayout.vue');
 const { trackingPlugin } = await import('./monitoring/tracking');
 const { onPageActive, onPageOffline } = await import('./pageHooks');
 const { hasLostPage, withBackStack } = await import('./router/backStack');
-const { homeAppStore } = await import('./store');
+const { appId, homeAppStore } = await import('./store');
 const { winStorage } = await import('./winStorage');
 
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
@@ -100,6 +100,13 @@ test('tabs replace each other on the back stack, other pages lie on top of them'
     expect(shown('article')).toBe(next);
   }
   expect(shown('[aria-selected=true]')).toBe('首页');
+});
+
+test('the client tells its id once, and it stays', async () => {
+  await start();
+  host.emit('RetGetAppInfo', { appId: 'winkorvani' });
+  await pass(1000);
+  expect(appId()).toBe('winkorvani');
 });
 
 test('a page that cannot be fetched says so, and the present one stays', async () => {

@@ -4,7 +4,7 @@ import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { pack } from '@/common/system/archive';
-import { APP_HOME_PATH, APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';
+import { APP_HOME_PATH, APP_USER_LOCAL_TEMP_PATH, STATIC_PATH } from '@/config/paths';
 import type { Answer, Answerer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { enrol } from '@test/support/units';
@@ -85,7 +85,12 @@ it('unpacks an archive for a page, into the client’s own folders only', async 
 
   school.requests.length = 0;
   const outside = join(APP_HOME_PATH, 'outside');
-  for (const wrong of [{ directory: outside }, { tempDirectory: `${folder}/../../../..` }, { filename: '../a' }]) {
+  const folders = [
+    { directory: outside },
+    { directory: join(STATIC_PATH, 'a') },
+    { tempDirectory: `${folder}/../../../..` },
+  ];
+  for (const wrong of [...folders, { filename: '../a' }]) {
     expect(await downloadFile({ ...config, ...wrong })).toMatchObject({ status: 1, data: '' });
   }
   expect([school.requests, existsSync(outside)]).toEqual([[], false]);

@@ -17,7 +17,7 @@ import { apmTool } from '@/common/monitor';
 import { pack } from '@/common/system/archive';
 import type { PageBus } from '@/common/system/file-manager';
 import { getOfflineNormalPath, getOfflineVideoPath, offlineRoot } from '@/common/system/file-manager/folders';
-import { removeOffLineLectureFiles, storedLesson } from '@/common/system/file-manager/lessons';
+import { removeOffLineLectureFiles, savePlayProgress, storedLesson } from '@/common/system/file-manager/lessons';
 import { APP_USER_LOCAL_TEMP_PATH as temp } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { localData } from '@/data/localData';
@@ -79,7 +79,11 @@ const told = (subEvent: string, id: unknown) =>
   replies.filter((one) => one.subEvent === subEvent && (one.data.id ?? one.data._nid) === id).map(({ data }) => data);
 /** Waits in real time, without moving the fake clock. */
 const until = async (isSo: () => unknown) => {
-  while (!isSo()) await new Promise((done) => setImmediate(done));
+  const end = performance.now() + 30_000;
+  while (!isSo()) {
+    if (performance.now() > end) throw new Error(`this never came: ${String(isSo)}`);
+    await new Promise((done) => setImmediate(done));
+  }
 };
 const done = async (id: unknown) => {
   await until(() => told('doneCallback', id).length > 0);
@@ -301,11 +305,13 @@ it('a lesson stays finished when it was asked for twice, and when its pause come
   const task = lesson('a');
   answer('/a/3.ts', { body, delayMs: 1300 });
   await ask('startDownload', task);
+  savePlayProgress(7, 'a', { playProgress: 10 });
   await ask('startDownload', task);
+  savePlayProgress(7, 'a', { playProgress: 40 });
   await done('a');
   await ask('stopDownload', { id: 'a' });
   await vi.advanceTimersByTimeAsync(2000);
-  expect([storedLesson(7, 'a')?.status, asked('a').length]).toEqual([6, 5]);
+  expect([storedLesson(7, 'a'), asked('a').length]).toMatchObject([{ status: 6, playProgress: 40 }, 5]);
 });
 
 it('a lesson that is paused and removed stays away', async () => {

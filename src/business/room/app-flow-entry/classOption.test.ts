@@ -15,7 +15,7 @@ test.each<[string, args: unknown[], expected: object]>([
   [
     'a room into which the client leads is that of its first page',
     [2, record({ initUrl: url, downUrl: 'https://a.test/2', roomUrl: 'https://a.test/3' })],
-    { option: { enter: url }, facts: lesson },
+    { option: { enter: url }, facts: { ...lesson, ai: '0', isTeacher: '0' } },
   ],
   ['an address opens one of the first', [2, url], { option: url, facts: lesson, isLocal: false }],
   ['a film is a lesson on disk', [2, 'file:///a.m3u8?lessonId=3'], { isLocal: true, facts: {} }],
@@ -26,4 +26,8 @@ test.each<[string, args: unknown[], expected: object]>([
   ],
   ['"true" is not true', [2, record({ offline: 'true', enter: 'https://a.test/' })], { isLocal: false }],
   ['JSON without a record is an address like any other', [2, '[1]'], { option: '[1]' }],
-])('%s', (_, args, expected) => expect(parseArgs(args)).toMatchObject(expected));
+])('%s', (_, args, expected) => {
+  const request = parseArgs(args);
+  expect(request).toMatchObject(expected);
+  if ('facts' in expected) expect(request.facts).toEqual(expected.facts);
+});
