@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { App } from './app/app';
+import { displayServer } from './browser/displayServer';
 import { earlierBrowserGone } from './browser/earlier';
 import { NoBrowser, findBrowser, refusal } from './browser/find';
 import { firstColour } from './browser/firstColour';
@@ -180,13 +181,19 @@ export class BrowserHost implements Host {
     const look = lookOf(settings);
     const buttons = removeWindowButtons(join(profile, 'desktop'), settings.headless);
     this.buttonsWidth = buttons.width;
-    const [{ port }, locale] = await Promise.all([serveShell(look), localeForAllNames(), earlierBrowserGone(profile)]);
+    const [{ port }, locale, server] = await Promise.all([
+      serveShell(look),
+      localeForAllNames(),
+      displayServer(),
+      earlierBrowserGone(profile),
+    ]);
     const options = {
       browser: found,
       profile,
       shellPort: port,
       install: known === null,
       userAgent: this.userAgent,
+      displayServer: server,
       settings,
       env: { ...locale, ...buttons.env, ...firstColour(join(profile, 'desktop'), look.ground) },
     };

@@ -6,6 +6,7 @@ import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
 import { removalSync } from '../system/disk';
 import type { AppEvents, HostSettings } from '../types';
+import type { DisplayServer } from './displayServer';
 import { isForeign } from './earlier';
 import type { FoundBrowser } from './lastBrowser';
 import { guard } from './guard';
@@ -24,6 +25,7 @@ export interface LaunchOptions {
   /** Whether to install the document of the client's windows, which is done once for each profile. */
   install: boolean;
   userAgent: string;
+  displayServer: DisplayServer;
   settings: HostSettings;
   /** Added to the client's own environment. */
   env: NodeJS.ProcessEnv;
@@ -35,7 +37,15 @@ const fingerprint = (pemFile: string): string => {
   return createHash('sha256').update(key).digest('base64');
 };
 
-function switches({ browser, profile, shellPort, install, userAgent, settings }: LaunchOptions): string[] {
+function switches({
+  browser,
+  profile,
+  shellPort,
+  install,
+  userAgent,
+  displayServer,
+  settings,
+}: LaunchOptions): string[] {
   const rules = [
     `MAP ${SHELL_HOST}:80 127.0.0.1:${shellPort}`,
     `MAP ${NOWHERE} ~NOTFOUND`,
@@ -105,6 +115,7 @@ function switches({ browser, profile, shellPort, install, userAgent, settings }:
         : // In its kiosk mode Edge opens a private session, without the client's windows and logins. There the stricter
           // mode is the better choice: it keeps the same menus and keys away.
           [browser.name === 'Microsoft Edge' ? '--force-app-mode' : '--kiosk']),
+    ...(process.platform === 'linux' && !settings.headless ? [`--ozone-platform=${displayServer}`] : []),
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
 }
