@@ -18,6 +18,9 @@ let lastAt = -Infinity;
 /** The error page has a button to leave the client. */
 const showErrorPage = (): void => mainWinLoadUrl(`file://${APP_CONFIG.pageError}`, true);
 
+export const showsErrorPage = ({ page }: HostWindow): boolean =>
+  host.session.filePath(page.url()) === APP_CONFIG.pageError;
+
 /** True if the school's page has failed to load because the school has not answered. */
 let isOutOfReach = false;
 /** True if it has not been loaded because the browser has refused the certificate. */
@@ -27,7 +30,7 @@ let isDistrusted = false;
 export async function replaceFailedPage(): Promise<void> {
   if (isOutOfReach) return showOfflinePage(isDistrusted ? ((await findSchool()).distrust ?? 'authority') : undefined);
   const home = getMainWindow();
-  if (!home || host.session.filePath(home.page.url()) !== APP_CONFIG.pageError) return showErrorPage();
+  if (!home || !showsErrorPage(home)) return showErrorPage();
   // In a damaged installation the error page itself fails every time.
   showMainWindow();
   await host.dialogs.error('诶呀，程序找不到回家的路了', '退出程序再打开试试吧');

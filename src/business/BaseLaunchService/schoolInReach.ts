@@ -84,9 +84,11 @@ export async function hasSchoolAnswered(page: HostPage): Promise<boolean> {
   // The offline page must not fetch plain http. Only a test school on the own machine or network uses that.
   if (!url.startsWith('https:')) return true;
   const options = `{ cache: 'no-store', signal: AbortSignal.timeout(${ANSWER_MS}) }`;
-  const question = `fetch(${JSON.stringify(url)}, ${options}).then(
-    async (answer) => answer.ok && (await answer.text()) !== '' && answer.url,
-  )`;
+  // Some servers can show an application only with the status 404.
+  const question = `fetch(${JSON.stringify(url)}, ${options}).then(async (answer) => {
+    const text = answer.status < 500 ? await answer.text() : '';
+    return (answer.ok ? text !== '' : /<script/i.test(text)) && answer.url;
+  })`;
   const address = await page.run(question).catch(() => undefined);
   return typeof address === 'string' && isSchool(address);
 }

@@ -49,8 +49,17 @@ interface Arrived {
 }
 
 const ABORTED = 'net::ERR_ABORTED';
+/** The server has answered, but with an error instead of the page. */
+const BAD_ANSWER = 'net::ERR_HTTP_RESPONSE_CODE_FAILURE';
 
 const ERROR_CODE = 'globalThis.loadTimeDataRaw?.errorCode';
+/**
+ * Whether a page offers anything but text: a script, which may be a whole application, or a way to another page of the
+ * same window. The pages with which servers and gateways refuse a request have nothing of this.
+ */
+const LEADS_ON = `document.querySelector(
+  'script, form, iframe, frame, meta[http-equiv=refresh i], a[href]:not([href^="mailto:" i], [target=_blank i])',
+) !== null`;
 const HAS_ANYTHING = `Boolean(document.querySelector('head *, body *') || document.documentElement?.textContent.trim())`;
 
 /**
@@ -242,7 +251,7 @@ export class Loads {
     // No new document has come: the page has asked for a download, for example, and stays what it was.
     if (document.isTold) return this.end();
     // A gateway's error page has no button that leads out of the window.
-    if (this.showWithinMs && this.hasServerFailed()) return this.fail('net::ERR_HTTP_RESPONSE_CODE_FAILURE');
+    if (this.showWithinMs && this.hasServerFailed()) return this.fail(BAD_ANSWER);
     const fault = await this.faultOf(document);
     if (turn !== this.turn) return;
     if (fault) this.fail(fault);
@@ -250,12 +259,14 @@ export class Loads {
   }
 
   private hasServerFailed = (): boolean => (this.present?.status ?? 0) >= 500;
+  /** Some servers can show an application only with the status 404, so this alone is no failure. */
+  private isRefused = (): boolean => (this.present?.status ?? 0) >= 400;
 
   private async lookUnseen(patienceMs: number): Promise<void> {
     const { document } = this;
     this.heardAt = performance.now();
     const isWanted = (): boolean => document === this.document && performance.now() < this.heardAt + patienceMs;
-    const ground = await groundOnceFilled(this.page, isWanted);
+    const ground = await groundOnceFilled(this.page, isWanted, this.isRefused() ? LEADS_ON : 'true');
     if (ground === undefined) return;
     document.hasShown = true;
     this.page.filled(ground);
@@ -268,7 +279,9 @@ export class Loads {
       const code = await ask(ERROR_CODE);
       return `net::${typeof code === 'string' ? code : 'ERR_FAILED'}`;
     }
-    if (!this.showWithinMs || document.hasShown) return undefined;
+    if (!this.showWithinMs) return undefined;
+    if (this.isRefused() && (await ask(LEADS_ON)) === false) return BAD_ANSWER;
+    if (document.hasShown) return undefined;
     // A complete document may still fill itself by script. One that was cut off must show something already.
     const answer = await ask(`[${HAS_ANYTHING}, ${HAS_TEXT}]`);
     const [hasAnything = true, hasText = true] = (answer ?? []) as boolean[];

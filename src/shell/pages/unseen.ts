@@ -27,11 +27,15 @@ interface UnseenPage {
 /**
  * The browser reports a page's first picture only if it draws one, so a hidden page is asked instead. Resolves with the
  * page's background colour, or "" for none, as soon as there is something to see. Resolves with undefined if the page
- * is not wanted any more or has come into sight.
+ * is not wanted any more or has come into sight. While `condition` is false in the page, what it shows does not count.
  */
-export async function groundOnceFilled(page: UnseenPage, isWanted: () => boolean): Promise<string | undefined> {
+export async function groundOnceFilled(
+  page: UnseenPage,
+  isWanted: () => boolean,
+  condition: string,
+): Promise<string | undefined> {
   while (isWanted() && !page.isInSight()) {
-    const ground = await page.evaluate(GROUND).catch(() => null);
+    const ground = await page.evaluate(`${condition} ? ${GROUND} : null`).catch(() => null);
     if (typeof ground === 'string') return isWanted() ? ground : undefined;
     await pause(LOOK_EVERY_MS);
   }

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { startClient, type Client } from '@test/support/client';
 import { homeWindow, localFolder, patience, schoolOfFile } from '@test/support/home';
+import { Pupil } from '../room/classes';
 
 vi.setConfig({ testTimeout: 180_000 });
 
@@ -86,6 +87,27 @@ test('if the school answers with an error, the error page says so, and its butto
   // The page is closed before it can answer.
   await client.run(pageId, 'document.getElementById("exit").click()').catch(() => undefined);
   expect(await client.ended).toMatchObject({ code: 0 });
+});
+
+test('a page that the school refuses gives way, and a second start helps as soon as the school is well again', async () => {
+  const refused = { status: 429, body: '<html><body><center><h1>429 Too Many Requests</h1></center></body></html>' };
+  let undo = school.answer({ path: '/home' }, refused);
+  const client = await startClient({ school });
+  await homeWindow(client, '/win_error/');
+  undo();
+  const second = await startClient({ school, dataDir: client.dataDir });
+  await second.ended;
+  const pupil = await Pupil.at(school, client);
+
+  undo = school.answer('/classroom/room', refused);
+  await client.do('dialog', { answer: 0 });
+  await pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
+  const box = await client.waitFor(async () => (await client.do('dialogs'))[0], patience);
+  expect(box.title).toBe('直播间异常');
+  await pupil.atHome();
+  undo();
+  await pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
+  await pupil.inRoom(1);
 });
 
 test('if the error page is missing, the client shows a message and ends', async () => {

@@ -20,6 +20,10 @@ const answers: Record<string, Answer> = {
   '/empty': { body: '' },
   '/broken-off': { body: `<title>Lesson</title>${' '.repeat(4000)}<p>Lesson`, cut: true },
   '/204': { status: 204 },
+  '/refused': { status: 403, body: '<h1>403 Forbidden</h1><a href="mailto:a@school.test">Administrator</a>' },
+  '/refused-data': { status: 429, body: { error: 'busy' } },
+  '/found-by-script': { status: 404, body: '<div id="app"></div><script>app.innerText = "Lesson"</script>' },
+  '/lost-page': { status: 404, body: '<p>Not here</p><a href="/page">Lessons</a>' },
   '/terms.pdf': { body: '%PDF-1.4\ntrailer<<>>', headers: { 'content-type': 'application/pdf' } },
   '/drawing.svg': { body: '<svg xmlns="http://www.w3.org/2000/svg"/>', headers: { 'content-type': 'image/svg+xml' } },
   '/download': { body: 'x', headers: { 'content-disposition': 'attachment' } },
@@ -115,7 +119,7 @@ test('a load that is replaced by another does not count as failed, and the other
   expect(told).toEqual(['finished', 'TIMED_OUT', 'finished']);
 });
 
-test('a load that ends without a document or with an empty one fails at once', async () => {
+test('a load that ends without a document, with an empty one or with a refusal fails at once', async () => {
   const { page, told, load } = await openWindow();
   const wanted = {
     '/204': ['ABORTED'],
@@ -125,6 +129,10 @@ test('a load that ends without a document or with an empty one fails at once', a
     '/broken-off': ['EMPTY_RESPONSE'],
     '/leads-nowhere': ['EMPTY_RESPONSE'],
     '/leads-on': ['finished'],
+    '/refused': ['HTTP_RESPONSE_CODE_FAILURE'],
+    '/refused-data': ['HTTP_RESPONSE_CODE_FAILURE'],
+    '/found-by-script': ['finished'],
+    '/lost-page': ['finished'],
     '/terms.pdf': ['finished'],
     '/drawing.svg': ['finished'],
   };
