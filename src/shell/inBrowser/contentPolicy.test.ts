@@ -16,12 +16,12 @@ test.each([
 
 test.each([
   ["img-src 'self'", `img-src 'self' ${own}`],
-  ["Connect-Src 'NONE'; media-src", `connect-src ${own}; media-src ${own}`],
+  ["Connect-Src 'NONE'; media-src", `connect-src ${own}; media-src ${own} blob:`],
   // Only the first rule of a name counts.
   ["img-src 'self'; img-src *", `img-src 'self' ${own}`],
   [
     "default-src 'self'; img-src data:",
-    `default-src 'self'; img-src data: ${own}; connect-src 'self' ${own}; media-src 'self' ${own}; script-src-elem 'self' ${meter}`,
+    `default-src 'self'; img-src data: ${own}; connect-src 'self' ${own}; media-src 'self' ${own} blob:; script-src-elem 'self' ${meter}`,
   ],
   // Programs in the page's text stay forbidden or allowed as they were, and so do all other scripts.
   [

@@ -22,7 +22,8 @@ const METER = `https://${LOCAL_HOST}/static/mediaDevices/vumeter.js`;
 const loads = [
   { rule: 'connect-src', from: OWN, otherwise: ['default-src'] },
   { rule: 'img-src', from: OWN, otherwise: ['default-src'] },
-  { rule: 'media-src', from: OWN, otherwise: ['default-src'] },
+  // Only scripts of the page can make a "blob:" address. The client's players do so when a stream has to go on.
+  { rule: 'media-src', from: `${OWN} blob:`, otherwise: ['default-src'] },
   { rule: 'script-src-elem', from: METER, otherwise: ['script-src', 'default-src'] },
 ];
 

@@ -171,6 +171,10 @@ test('a broken stream continues from the next address, and another definition at
     return hear('onCurrentPosition');`)) as [string, number];
   expect([name, position >= 20]).toEqual(['lesson', true]);
   expect(await room.run('colours()')).toEqual(coloursOf('fractions'));
+
+  // Without another address, it continues behind the lost segment.
+  await run(`await begin('${half}'); player.setPlaySpeed(id, 4); await hear('onCompleted')`);
+  expect(await room.run('heard')).toEqual(['onPrepared', 'onFirstVideo', 'onCompleted']);
 });
 
 test('a hidden view plays as well', async () => {

@@ -11,7 +11,7 @@ export async function hiddenView(room: Room): Promise<number> {
 }
 
 /** Forbids everything that comes from elsewhere, and does not name the client. */
-export const policy = `default-src 'self' 'unsafe-inline' blob: https://*.korvani.test`;
+export const policy = `default-src 'self' 'unsafe-inline' https://*.korvani.test`;
 
 /**
  * `begin(address)` plays into two canvases. `heard` lists the events, and `hear(name)` waits for the next one with that
