@@ -1,5 +1,6 @@
+import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, createServer as createSilentServer, type Socket } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { openWebSocket } from './webSocket';
@@ -46,4 +47,18 @@ test('other work has its turn during a flood of messages, and all of them arrive
   await new Promise((done) => socket.on('close', done));
   expect(heard).toEqual(flood);
   expect(longestTurn).toBeLessThan(2000);
+});
+
+test('a connection ends with its web socket, even if the server never finishes the handshake', async () => {
+  const server = createSilentServer().listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const socket = openWebSocket(`wss://127.0.0.1:${(server.address() as AddressInfo).port}`, 'push');
+  socket.on('error', () => {});
+  const [connection] = (await once(server, 'connection')) as [Socket];
+  onTestFinished(() => void connection.destroy());
+  connection.on('error', () => {}).resume();
+  await once(connection, 'data');
+  socket.terminate();
+  await once(connection, 'close');
 });

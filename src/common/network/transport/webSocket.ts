@@ -11,13 +11,15 @@ import { trusted } from './trust';
 /** After so many messages, a socket waits until all other work has had its turn. */
 const TURN = 100;
 
-async function connectTo(place: Place, mayComplete = true): Promise<Socket> {
+/** `givenUp` ends a connection whose server never finishes its part. Until it does, nobody else knows the connection. */
+async function connectTo(place: Place, givenUp: AbortSignal, mayComplete = true): Promise<Socket> {
   const socket = connectSecurely({ ...place, ...trusted(), rejectUnauthorized: true });
   try {
-    await once(socket, 'secureConnect');
+    await once(socket, 'secureConnect', { signal: givenUp });
     return socket;
   } catch (error) {
-    if (mayComplete && leavesOut(error) && (await completeChain(place))) return connectTo(place, false);
+    socket.destroy();
+    if (mayComplete && leavesOut(error) && (await completeChain(place))) return connectTo(place, givenUp, false);
     throw error;
   }
 }
@@ -44,12 +46,14 @@ function takeTurns(socket: WebSocket): void {
 export function openWebSocket(address: string, subprotocol: string): WebSocket {
   const url = new URL(address);
   const place = placeOf(url);
+  const closed = new AbortController();
   const createConnection: ClientRequestArgs['createConnection'] = (_options, done) => {
     if (url.protocol !== 'wss:') return connect(place);
-    connectTo(place).then((socket) => done(null, socket), done as (error: Error) => void);
+    connectTo(place, closed.signal).then((socket) => done(null, socket), done as (error: Error) => void);
     return undefined;
   };
   const socket = new WebSocket(address, subprotocol, { createConnection, maxHeaderSize });
+  socket.once('close', () => closed.abort());
   takeTurns(socket);
   return socket;
 }
