@@ -6,7 +6,7 @@ import { earlierBrowserGone } from './browser/earlier';
 import { NoBrowser, findBrowser, refusal } from './browser/find';
 import { firstColour } from './browser/firstColour';
 import { removeShortcutsSoon } from './browser/icons';
-import { forgetIdentity, keepIdentity, knownIdentity, readOrigin, updateApp } from './browser/identity';
+import { installApp, keepIdentity, knownIdentity, loseIdentity, updateApp } from './browser/identity';
 import { type FoundBrowser, LastBrowser } from './browser/lastBrowser';
 import { launch } from './browser/launch';
 import type { Browser } from './browser/launch';
@@ -95,7 +95,7 @@ export class BrowserHost implements Host {
     (error) => {
       if (isRefusal(error)) return this.app.fail(refusal(this.lastBrowser(), 'DeveloperToolsAvailability').message);
       // The browser may have lost the installed app: the next start installs it again.
-      forgetIdentity(this.profile());
+      loseIdentity(this.profile());
       this.app.fail(error.message);
     },
   );
@@ -177,7 +177,8 @@ export class BrowserHost implements Host {
     const profile = this.profile();
     const { settings } = this.app;
     const known = knownIdentity(profile);
-    if (!known) this.app.checkSpace();
+    const isInstalled = known !== null && !known.isLost;
+    if (!isInstalled) this.app.checkSpace();
     const look = lookOf(settings);
     const buttons = removeWindowButtons(join(profile, 'desktop'), settings.headless);
     this.buttonsWidth = buttons.width;
@@ -191,17 +192,19 @@ export class BrowserHost implements Host {
       browser: found,
       profile,
       shellPort: port,
-      install: known === null,
       userAgent: this.userAgent,
       displayServer: server,
       settings,
       env: { ...locale, ...buttons.env, ...firstColour(join(profile, 'desktop'), look.ground) },
     };
-    if (known && known.stamp !== look.stamp) {
-      // The client also works with its former name, and the next start tries again.
+    if (isInstalled && known.stamp !== look.stamp && known.notUpdatedBy !== found.version) {
       await updateApp(options).then(
-        () => keepIdentity(profile, { ...known, stamp: look.stamp }),
-        (error: Error) => complain(`The windows keep their former name and icon: ${error.message}`),
+        () => keepIdentity(profile, { origin: known.origin, stamp: look.stamp }),
+        (error: Error) => {
+          complain(`The windows keep their former name and icon: ${error.message}`);
+          // The client also works with these. Only another version of the browser may be able to change them.
+          keepIdentity(profile, { ...known, notUpdatedBy: found.version });
+        },
       );
     }
     writePreferences(profile, settings);
@@ -230,19 +233,19 @@ export class BrowserHost implements Host {
       throw new NoBrowser(`"${path}" ${fault}: ${faults || 'install another Chromium.'}`);
     });
     void browser.ended.then(() => browser.lastFaults()).then((faults) => this.app.browserLost(faults));
-    let origin = known?.origin;
-    if (origin === undefined) {
-      origin = await readOrigin(this.pipe, settings.headless).catch((error: Error) => {
-        if (isRefusal(error)) throw refusal(this.lastBrowser(), 'DeveloperToolsAvailability');
-        // The disk may have become full only after the browser was started.
-        this.app.checkSpace();
-        this.lastBrowser().judge('fails');
-        throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);
-      });
-      keepIdentity(profile, { origin, stamp: look.stamp });
-    }
+    const origin = isInstalled ? known.origin : await this.install(path, known?.origin);
+    if (!isInstalled) keepIdentity(profile, { origin, stamp: look.stamp });
     this.lastBrowser().judge('works');
     return origin;
+  }
+
+  private install(path: string, former?: string): Promise<string> {
+    return installApp(this.pipe, former).catch((error: Error) => {
+      // The disk may have become full only after the browser was started.
+      this.app.checkSpace();
+      this.lastBrowser().judge('fails');
+      throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);
+    });
   }
 
   /** Ends the browser, but not this process. */

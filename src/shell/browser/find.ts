@@ -6,8 +6,8 @@ import { type Facts, type FoundBrowser, LastBrowser, type StampedBrowser } from 
 import { HANGS_AFTER_MS } from './patience';
 import { askAdministrator, policiesAgainst, type Policy } from './policies';
 
-/** The oldest version that works. Version 150 never finishes the installation of the windows' document. */
-const OLDEST_BROWSER = 156;
+/** The oldest version with which anybody has tried the client. */
+const OLDEST_BROWSER = 150;
 
 /** The message is for the person who starts the client, and says what to do. */
 export class NoBrowser extends Error {}

@@ -22,8 +22,6 @@ export interface LaunchOptions {
   browser: FoundBrowser;
   profile: string;
   shellPort: number;
-  /** Whether to install the document of the client's windows, which is done once for each profile. */
-  install: boolean;
   userAgent: string;
   displayServer: DisplayServer;
   settings: HostSettings;
@@ -37,15 +35,7 @@ const fingerprint = (pemFile: string): string => {
   return createHash('sha256').update(key).digest('base64');
 };
 
-function switches({
-  browser,
-  profile,
-  shellPort,
-  install,
-  userAgent,
-  displayServer,
-  settings,
-}: LaunchOptions): string[] {
+function switches({ browser, profile, shellPort, userAgent, displayServer, settings }: LaunchOptions): string[] {
   const rules = [
     `MAP ${SHELL_HOST}:80 127.0.0.1:${shellPort}`,
     `MAP ${NOWHERE} ~NOTFOUND`,
@@ -74,7 +64,6 @@ function switches({
       ...['Translate', 'MediaRouter', 'OptimizationHints', 'DialMediaRouteProvider', 'TreatUnsafeDownloadsAsActive'],
       'NetworkTimeServiceQuerying',
     ].join()}`,
-    ...(install ? [`--install-isolated-web-app-from-url=http://${SHELL_HOST}`] : []),
     `--host-resolver-rules=${rules.join(',')}`,
     ...(trusted.length ? [`--ignore-certificate-errors-spki-list=${trusted.join(',')}`] : []),
     ...(userAgent ? [`--user-agent=${userAgent}`] : []),

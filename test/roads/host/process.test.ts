@@ -36,6 +36,9 @@ const dumpsOf = async (client: Client): Promise<string[]> =>
 const isHomeShown = async (client: Client): Promise<boolean> =>
   (await client.windows()).some(({ url, visible }) => visible && url.includes('/home'));
 
+const homeOf = async (client: Client): Promise<number> =>
+  (await client.windows()).find(({ url }) => url.includes('/home'))!.pageId;
+
 test('a killed client leaves no browser behind, and starts again at once', async () => {
   const client = await startClient({ school });
   await client.waitFor(() => isHomeShown(client), patience);
@@ -69,17 +72,20 @@ test('a client whose browser crashes ends with one line and a code of its own, a
   expect(logsOf(client)).toMatch(new RegExp(`\\[ERROR\\]\\[BW\\].*${reason}`));
 });
 
-test('if its app has been removed from the browser, the client installs it again', async () => {
+test('if its app has been removed from the browser, the client installs it again, and pages keep their data', async () => {
   const client = await startClient({ school });
   await client.waitFor(() => isHomeShown(client), patience);
-  await client.kill();
-  await expect.poll(() => browserProcesses(client)).toEqual([]);
+  const keepsData = 'document.cookie = "kept=1; max-age=9999"; localStorage.setItem("kept", 1)';
+  await client.run(await homeOf(client), keepsData);
+  await client.kill('SIGTERM');
   const profile = join(ownFolder(client), 'browser/Default');
   await rm(join(profile, 'Sync Data'), { recursive: true });
   for (const app of await readdir(join(profile, 'Web Applications/Manifest Resources')))
     await rm(join(profile, 'Web Applications/Manifest Resources', app), { recursive: true });
   const next = await startClient({ school, dataDir: client.dataDir });
   await next.waitFor(() => isHomeShown(next), patience);
+  const data = await next.run(await homeOf(next), '[document.cookie.includes("kept=1"), localStorage.getItem("kept")]');
+  expect(data).toEqual([true, '1']);
 });
 
 test.skipIf(!hasDisplay)('a client that cannot start its browser shows a message on the screen, and ends', async () => {
@@ -94,9 +100,7 @@ test.skipIf(!hasDisplay)('a client that cannot start its browser shows a message
 test('clients with different data folders run independently', async () => {
   const [one, two] = await Promise.all([startClient({ school }), startClient({ school })]);
   await Promise.all([one, two].map((client) => client.waitFor(() => isHomeShown(client), patience)));
-  const pages = await Promise.all(
-    [one, two].map(async (client) => (await client.windows()).find(({ url }) => url.includes('/home'))!.pageId),
-  );
+  const pages = await Promise.all([one, two].map(homeOf));
   await one.run(pages[0], 'localStorage.setItem("who", "one"); document.cookie = "who=one"');
   expect(await two.run(pages[1], 'localStorage.getItem("who") + document.cookie')).not.toContain('one');
   await one.kill();
@@ -147,7 +151,7 @@ test('without a suitable browser, the client says what to do', async () => {
     { env: { PATH: folder, CLIENT_BROWSER: undefined }, dataDir, says: /^No Chromium found: install it/ },
     { env: { CLIENT_BROWSER: join(folder, 'none') }, says: /^No browser at ".*none": name an installed Chromium/ },
     { env: { CLIENT_BROWSER: other }, says: /^".*other" is no Chromium: name an installed one/ },
-    { env: { CLIENT_BROWSER: old }, says: /^".*old" is too old to show the client: install Chromium 156 or newer/ },
+    { env: { CLIENT_BROWSER: old }, says: /^".*old" is too old to show the client: install Chromium 150 or newer/ },
     { env: { CLIENT_BROWSER: blind }, says: /^".*blind" has ended as it started: Missing X server or \$DISPLAY$/m },
   ];
   for (const { says, ...options } of cases) {
