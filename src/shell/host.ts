@@ -99,6 +99,9 @@ export class BrowserHost implements Host {
       this.app.fail(error.message);
     },
   );
+  private readonly desktop: Desktop = new Desktop(this.pipe, (place) =>
+    place ? this.displays.around(place) : this.displays.present(),
+  );
   readonly windows: Windows = new Windows({
     pipe: this.pipe,
     targets: this.targets,
@@ -109,7 +112,7 @@ export class BrowserHost implements Host {
     pidOf: (page) => this.pageProcesses.pidOf(page),
     documents: this.documents,
     frames: this.frames,
-    desktop: new Desktop(this.pipe, (place) => (place ? this.displays.around(place) : this.displays.present())),
+    desktop: this.desktop,
     readDisplays: (session) => this.displays.read(this.pipe, session),
     attached: async (page) => {
       await Promise.all([this.allowed, this.session.cookies.connect(page.session)]);
@@ -188,6 +191,7 @@ export class BrowserHost implements Host {
       displayServer(),
       earlierBrowserGone(profile),
     ]);
+    this.desktop.bringsBack = settings.headless || server === 'x11';
     const options = {
       browser: found,
       profile,

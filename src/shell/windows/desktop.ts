@@ -17,6 +17,8 @@ const LATE_ANSWER_MS = 100;
 export class Desktop {
   /** Nobody maximises or minimises windows, because no window manager runs, as on a kiosk. */
   isBare = false;
+  /** Whether a program may bring back its minimised windows. Otherwise hidden windows stay in sight, behind the others. */
+  bringsBack = true;
 
   constructor(
     private readonly pipe: Pipe,

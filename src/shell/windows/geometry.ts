@@ -3,6 +3,11 @@ import type { Rect, Size } from '../types';
 /** The browser's border around a window's page, both sides together. Rectangles of windows do not include it. */
 export const border: Size = { width: 8, height: 8 };
 
+export const withBorder = ({ width, height }: Size): Size => ({
+  width: width + border.width,
+  height: height + border.height,
+});
+
 export interface Limits {
   min: Size;
   max: Size;

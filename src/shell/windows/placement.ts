@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import type { Protocol } from 'devtools-protocol';
 import type { Rect, Size, WindowEvents, WindowOptions } from '../types';
 import type { Desktop } from './desktop';
-import { border, centered, limited, within, type Limits } from './geometry';
+import { border, centered, limited, withBorder, within, type Limits } from './geometry';
 import type { BrowserWindow, WindowState } from './shellDocument';
 
 /** If a window has kept its size for this long, the person has stopped changing it. */
@@ -48,6 +48,8 @@ export class Placement {
   private isUnseen = false;
   /** The client has given the window a new place. Otherwise the window stays where the person has moved it. */
   private isMoved = true;
+  /** The window has been minimised. Its size has not changed since it is back. */
+  private isBack = false;
   /** The edges by which the person changes the window's size; the opposite edges stay. */
   private readonly drawnBy = { left: false, top: false };
   private drawing: NodeJS.Timeout | undefined;
@@ -231,7 +233,7 @@ export class Placement {
     const state = bounds.windowState ?? 'normal';
     // Without a window manager no person can change a window, and the browser knows none of its states.
     if (this.desktop.isBare && state === 'normal') return;
-    if (!this.visible) {
+    if (this.isHidden()) {
       // The task bar still shows the hidden window, and the person may have brought it up there.
       changed(this.window, state);
       if (state !== 'minimized') this.sought();
@@ -264,6 +266,13 @@ export class Placement {
    */
   private drawn(rect: Rect): void {
     const before = this.rect;
+    const { isBack } = this;
+    this.isBack = false;
+    // Some desktops show no border around a minimised window. A size that it gets there then grows by the border.
+    if (isBack && isDeepStrictEqual(withBorder(before), { width: rect.width, height: rect.height })) {
+      this.isMoved = true;
+      return this.apply();
+    }
     this.rect = rect;
     if (rect.width !== before.width) this.drawnBy.left = rect.x !== before.x;
     if (rect.height !== before.height) this.drawnBy.top = rect.y !== before.y;
@@ -285,8 +294,10 @@ export class Placement {
   /** The part of the screen that is free for a window at this place. */
   private area = (place = this.rect): Rect => this.desktop.display(place).workArea;
 
+  private isHidden = (): boolean => !this.visible && this.desktop.bringsBack;
+
   private wanted(): WindowState {
-    if (!this.visible || this.minimized) return 'minimized';
+    if (this.isHidden() || this.minimized) return 'minimized';
     // Without a window manager the browser's full screen has the size that the window had before.
     if (this.isFullScreen()) return this.desktop.isBare && !this.imposed ? 'maximized' : 'fullscreen';
     return this.maximized ? 'maximized' : 'normal';
@@ -354,6 +365,7 @@ export class Placement {
         if (!isDone) await desktop.put(window, this.ownPlace(state));
       }
       changed(window, state);
+      this.isBack = state === 'normal' && (before === 'minimized' || this.isBack);
       isSettled = state === 'normal' && (before === 'minimized' || (isSettled && before === 'normal'));
       if (state === 'minimized') this.lay(window);
     }
@@ -413,7 +425,5 @@ export class Placement {
     return { left: this.rect.x, top: this.rect.y };
   }
 
-  private outerSize(): Size {
-    return { width: this.rect.width + border.width, height: this.rect.height + border.height };
-  }
+  private outerSize = (): Size => withBorder(this.rect);
 }

@@ -292,8 +292,9 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     });
   }
 
-  /** The hidden document is kept for another window. */
+  /** The hidden document is kept for another window, unless it would stay in sight. */
   private giveBack(document: ShellDocument): Promise<void> {
+    document.isUnwanted ||= !this.services.desktop.bringsBack;
     return this.services.documents.giveBack(document, () => this.placement.letGo());
   }
 
