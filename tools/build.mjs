@@ -98,10 +98,13 @@ function kinds(src, app, school) {
       ...node,
     },
     {
-      // Worker threads, child processes, the entry with hooks, and the search for a browser, which the set-up uses too.
+      // Worker threads, child processes, the entry with hooks, what opens the client on Windows, and the search for a
+      // browser, which the set-up uses too.
       // Each is a bundle of its own, at the same path below dist/client/src as its source below src.
       entryPoints: src.filter(
-        (file) => /\.(worker|child)\.ts$/.test(file) || /^src\/(app\/index|shell\/browser\/find)\.ts$/.test(file),
+        (file) =>
+          /\.(worker|child)\.ts$/.test(file) ||
+          /^src\/(app\/index|index\/starter|shell\/browser\/find)\.ts$/.test(file),
       ),
       outbase: 'src',
       outdir: 'dist/client/src',

@@ -1,6 +1,6 @@
 // `npm run package -- --runtime FILE` makes the client as pupils get it: a folder, and an archive of that folder.
 import { createWriteStream } from 'node:fs';
-import { chmod, copyFile, cp, mkdir, readFile, readdir, rm, writeFile } from 'node:fs/promises';
+import { chmod, copyFile, cp, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { fileURLToPath } from 'node:url';
@@ -11,6 +11,7 @@ import { SetupError, clientNode, command, root, setUpBuild, windowsNode } from '
 
 const built = join(root, 'dist/client');
 const ENTRY = 'core/client/src/index/main.js';
+const STARTER = 'core/client/src/index/starter.js';
 
 /** Writes the runtime file, and beside it the certificates that it names. */
 async function putRuntimeFile(file, record, folder) {
@@ -22,23 +23,27 @@ async function putRuntimeFile(file, record, folder) {
   await writeFile(join(folder, 'runtime.json'), `${JSON.stringify(own, null, 2)}\n`);
 }
 
-/**
- * Changes the header of Node.js, which asks Windows for a console window: that would stay open as long as the client.
- * The change breaks the publisher's signature, so this removes it. Otherwise the file would look damaged.
- */
-function withoutConsole(program) {
-  const [WITH_WINDOWS, header] = [2, program.readUInt32LE(60) + 24];
-  const signature = header + 144;
-  const end = program.readUInt32LE(signature) || program.length;
-  program.writeUInt16LE(WITH_WINDOWS, header + 68);
-  program.fill(0, signature, signature + 8);
-  return program.subarray(0, end);
-}
-
 function linuxNode() {
   if (process.platform === 'linux' && ['x64', 'arm64'].includes(process.arch)) return clientNode();
   throw new SetupError('A package for Linux can be made on Linux only, with an x64 or arm64 processor.');
 }
+
+const besideScript = (file) => `"%~dp0resources\\app\\${file.replaceAll('/', '\\')}"`;
+
+/**
+ * Passes no arguments on, since Windows could read parts of them as commands. Addresses that open the client take another
+ * way. `%~n0` is the script's own name: written out, it could be misread, because Windows reads scripts in the code page
+ * of its language. Hence also `chcp`, before the message. Pupils who open the script inside the archive see it, because
+ * Windows then unpacks nothing but the script.
+ */
+const windowsStarter = [
+  `@if exist "%~dp0bin\\%~n0.exe" "%~dp0bin\\%~n0.exe" ${[STARTER, ENTRY].map(besideScript).join(' ')} & exit /b`,
+  '@chcp 65001 >nul',
+  '@echo 请先把压缩包里的所有文件解压到一个文件夹，再打开那个文件夹里的 %~n0。',
+  '@echo Please unpack the whole archive first. Then open %~n0 in the new folder.',
+  '@pause',
+  '',
+].join('\r\n');
 
 /** How the systems differ: the client's program, and what a pupil opens to start it. */
 const systems = {
@@ -61,12 +66,10 @@ exec "$folder/bin/${name}" "$folder/resources/app/${ENTRY}" "$@"
   win32: {
     arch: 'x64',
     program: (name) => `${name}.exe`,
-    putProgram: async (path) => writeFile(path, withoutConsole(await readFile(await windowsNode()))),
+    // Windows blocks many unsigned programs. This one keeps its publisher's signature, which does not cover its name.
+    putProgram: async (path) => copyFile(await windowsNode(), path),
     starter: (name) => `${name}.cmd`,
-    // The script passes no arguments on, since Windows could read parts of them as commands. Addresses that open the
-    // client go to the program directly. `%~n0` is the script's own name: written out, it could be misread, because
-    // Windows reads scripts in the code page of its language.
-    script: () => `@start "" "%~dp0bin\\%~n0.exe" "%~dp0resources\\app\\${ENTRY.replaceAll('/', '\\')}"\r\n`,
+    script: () => windowsStarter,
     archive: async (folder) => {
       const { ZipFile } = await import('yazl');
       const file = `${folder}.zip`;
@@ -150,6 +153,9 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
     await setUpBuild();
     const { folder, archive } = await packageClient({ ...values, folder: join(root, 'dist/packages') });
     console.log(`${relative(root, folder)}\n${relative(root, archive)}`);
+    const { record } = await readRuntime(values.runtime);
+    const bound = ['trust', 'resolve'].filter((key) => record[key]).map((key) => `"${key}"`);
+    if (bound.length > 0) console.log(`It only works where ${bound.join(' and ')} of the runtime file hold.`);
     return 0;
   });
 }

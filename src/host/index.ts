@@ -1,10 +1,12 @@
+import { join } from 'node:path';
 import { BeforeClass } from '@/business/BaseLaunchService';
 import { isOn } from '@/common/application/flags';
 import { willStartAgain } from '@/common/application/startsAgain';
 import { commandLine, runtimeOption } from '@/config/commandLine';
-import { isCoreLayout } from '@/config/layout';
+import { CODE_SRC_PATH, isCoreLayout } from '@/config/layout';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { host, type HostApp } from '@/shell';
+import { isWindows } from '@/utils/platform';
 import { APPInitLog } from '@/logger';
 import HostEventHandle from './AppEvents';
 import { createPPAPIJson, getLockStatus, setupCommandLine, setupPlugins, tryCallHost } from './helper';
@@ -14,6 +16,7 @@ import { sessionHandle } from './sessionHandle';
 const ownCommand = [
   ...(isCoreLayout ? ['env', 'KRV_CONFIG_MODE=core'] : []),
   process.execPath,
+  ...(isWindows ? [join(CODE_SRC_PATH, 'index/starter.js')] : []),
   process.argv[1],
   ...runtimeOption,
   ...(commandLine.data ? ['--data', commandLine.data] : []),

@@ -1,4 +1,4 @@
-import { type ChildProcess, fork } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { childProcess } from '@/common/application/child-process';
 import { runtimeOption } from '@/config/commandLine';
@@ -11,11 +11,12 @@ import type { DownloadMessage } from '@/utils/preload';
 export const USER_AGENT = 'CLIENT_USER_AGENT';
 
 function start(): ChildProcess {
-  const child = fork(join(CODE_SRC_PATH, 'common/localLoadManager/download.child.js'), runtimeOption, {
+  const code = join(CODE_SRC_PATH, 'common/localLoadManager/download.child.js');
+  const child = spawn(process.execPath, [code, ...runtimeOption], {
     env: { ...process.env, [USER_AGENT]: studentAppConfig._getUserAgent() },
-    execArgv: [],
     // Only the client itself may read from its standard input.
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+    windowsHide: true,
   });
   child.on('error', (error) => TalvikLog.error('子进程错误', error));
   childProcess.endAtExit(child);
