@@ -5,7 +5,7 @@ import { displayServer } from './browser/displayServer';
 import { earlierBrowserGone } from './browser/earlier';
 import { NoBrowser, findBrowser, refusal } from './browser/find';
 import { firstColour } from './browser/firstColour';
-import { removeShortcutsSoon } from './browser/icons';
+import { removeShortcutsOf, removeShortcutsSoon } from './browser/icons';
 import { installApp, keepIdentity, knownIdentity, loseIdentity, updateApp } from './browser/identity';
 import { type FoundBrowser, LastBrowser } from './browser/lastBrowser';
 import { launch } from './browser/launch';
@@ -216,7 +216,7 @@ export class BrowserHost implements Host {
     const browser = launch(this.pipe, options, (helper) => this.app.emit('child-gone', helper));
     this.browser = browser;
     launched();
-    removeShortcutsSoon(profile, this.app);
+    removeShortcutsSoon(this.app, profile);
     // This must be one call with the whole list, since each call refuses every permission that it does not name. The
     // browser needs long for it, so the first windows open meanwhile.
     this.allowed = this.pipe.send('Browser.grantPermissions', { permissions: [...PERMISSIONS] });
@@ -259,6 +259,7 @@ export class BrowserHost implements Host {
     const saved = this.frames.settled().then(() => this.saveCookies());
     await Promise.race([saved.catch(() => {}), pause(HANGS_AFTER_MS, undefined, { ref: false })]);
     await this.browser.close();
+    await removeShortcutsOf(this.app, this.profile());
   }
 
   /** The browser does not wait for its cookies when it ends. On a slow disk it would lose the latest ones. */

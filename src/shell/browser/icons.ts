@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
 import { removeFile } from '../system/disk';
+import { startMenu } from '../system/registration';
 import type { HostApp } from '../types';
 
 /** The last argument names the menu entry. By then the same file lies on the desktop, too. */
@@ -38,9 +39,16 @@ export async function removeShortcuts(profile: string, desktop: string, menu: st
   }
 }
 
-/** The shortcuts appear a moment after the installation. If the client ends too soon, its next start removes them. */
-export function removeShortcutsSoon(profile: string, app: HostApp): void {
-  if (process.platform !== 'win32') return;
-  const menu = join(app.path('appData'), 'Microsoft', 'Windows', 'Start Menu', 'Programs');
-  setTimeout(() => void removeShortcuts(profile, app.path('desktop'), menu), 10_000).unref();
+/** Does the same for a client. Only on Windows does the browser make shortcuts. */
+export async function removeShortcutsOf(app: HostApp, profile: string): Promise<void> {
+  if (process.platform === 'win32') await removeShortcuts(profile, app.path('desktop'), startMenu(app));
+}
+
+/** The browser makes them some time after it has installed the app, and again when the app has changed. */
+const LOOKS_AFTER_S = [10, 30, 60, 120, 300];
+
+export function removeShortcutsSoon(app: HostApp, profile: string): void {
+  for (const seconds of LOOKS_AFTER_S) {
+    setTimeout(() => void removeShortcutsOf(app, profile), seconds * 1000).unref();
+  }
 }

@@ -4,6 +4,8 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import type { HostApp, HostSettings } from '../types';
+import { windowsName } from './disk';
+import { iconFile, shortcutFile } from './shortcutFile';
 import { systemProgram } from './windows';
 
 const run = promisify(execFile);
@@ -53,10 +55,11 @@ function entriesFolder(app: HostApp): string {
 }
 
 /** Writes a file only if its content changes, because after each change the desktop reads its whole menu again. */
-async function keep(file: string, text: string, mode?: number): Promise<void> {
-  if ((await readFile(file, 'utf8').catch(() => '')) === text) return;
+async function keep(file: string, content: string | Buffer, mode?: number): Promise<void> {
+  const present = await readFile(file).catch(() => undefined);
+  if (present?.equals(Buffer.from(content))) return;
   await mkdir(dirname(file), { recursive: true });
-  await writeFile(file, text, { mode });
+  await writeFile(file, content, { mode });
 }
 
 /**
@@ -80,22 +83,41 @@ async function registerOnLinux(app: HostApp, command: readonly string[], scheme:
   if (scheme && !dataDir) await run('xdg-mime', ['default', id, `x-scheme-handler/${scheme}`]);
 }
 
-/** Registers the scheme for this account only, which needs no administrator. */
-async function registerOnWindows({ title, name }: HostSettings, command: readonly string[], scheme: string) {
+/** Returns the folder of this account's part of the Start menu. */
+export const startMenu = (app: HostApp): string =>
+  join(app.path('appData'), 'Microsoft', 'Windows', 'Start Menu', 'Programs');
+
+async function putIntoStartMenu(app: HostApp, [program, ...args]: readonly string[]): Promise<void> {
+  // A client in a folder of the network has no letter of a drive, and a shortcut to it would need another form.
+  if (!/^[a-z]:/i.test(program)) return;
+  const { title, name, icon } = app.settings;
+  const iconPath = join(app.path('userData'), 'icon.ico');
+  const picture = icon && iconFile(await readFile(icon));
+  if (picture) await keep(iconPath, picture);
+  const file = join(startMenu(app), `${windowsName(title || name)}.lnk`);
+  await keep(file, shortcutFile({ program, args, icon: picture && iconPath }));
+}
+
+async function registerScheme({ title, name }: HostSettings, command: readonly string[], scheme: string) {
   const key = `HKCU\\Software\\Classes\\${scheme}`;
-  const opens = [...command, '%1'].map((word) => `"${word}"`).join(' ');
+  // Windows puts the address in the place of "%1". A "%" in a path is doubled.
+  const opens = [...command.map((word) => word.replaceAll('%', '%%')), '%1'].map((word) => `"${word}"`).join(' ');
   const add = (...args: string[]) => run(systemProgram('reg.exe'), ['add', ...args, '/f'], { windowsHide: true });
   await add(key, '/ve', '/d', `URL:${title || name}`);
   await add(key, '/v', 'URL Protocol', '/d', '');
   await add(`${key}\\shell\\open\\command`, '/ve', '/d', opens);
 }
 
+/** Does all of this for the person's own account, which needs no administrator. */
+async function registerOnWindows(app: HostApp, command: readonly string[], scheme: string): Promise<void> {
+  await Promise.all([putIntoStartMenu(app, command), scheme && registerScheme(app.settings, command, scheme)]);
+}
+
 /** Returns false if there is nothing to do. A client that runs from its source tree opens links only on Linux. */
 export async function register(app: HostApp, command: readonly string[], scheme: string): Promise<boolean> {
   const { packaged, dataDir } = app.settings;
   if (process.platform === 'linux' && (packaged || scheme)) await registerOnLinux(app, command, scheme);
-  else if (process.platform === 'win32' && packaged && scheme && !dataDir) {
-    await registerOnWindows(app.settings, command, scheme);
-  } else return false;
+  else if (process.platform === 'win32' && packaged && !dataDir) await registerOnWindows(app, command, scheme);
+  else return false;
   return true;
 }

@@ -2,6 +2,7 @@
 // Together they reach every place where the client behaves differently on Windows.
 export const chosen = {
   'start/start': ['a later start hands its address'],
+  'start/package': ['a pupil opens the Windows client'],
   'host/process': ['a client whose browser crashes'],
   'home/signIn': ['signs in by a code'],
   'live/lecture': ['a live class connects'],

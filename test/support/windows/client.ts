@@ -23,10 +23,11 @@ export const installedClient = process.env.WINDOWS_CLIENT
   ? (JSON.parse(process.env.WINDOWS_CLIENT) as Installed)
   : undefined;
 
-/** Wine shows the whole file system as the drive Z. */
+/** Wine shows the whole file system as the drive Z, and a folder of its own as C. */
 const windowsPath = (path: string): string => `Z:${resolve(path).replaceAll('/', '\\')}`;
+const drives: Record<string, string> = { Z: '', C: join(process.env.WINEPREFIX ?? '', 'drive_c') };
 const localPaths = (text: string): string =>
-  text.replace(/\bZ:(\\[^"]*)/gi, (_, path: string) => path.replaceAll('\\', '/'));
+  text.replace(/\b([CZ]):(\\[^"]*)/g, (_, drive: string, path: string) => drives[drive] + path.replaceAll('\\', '/'));
 
 const isPath = (text: string): boolean => text.startsWith('/');
 const windowsPaths = (text: string): string => (isPath(text) ? windowsPath(text) : text);
@@ -80,9 +81,10 @@ class Bridge {
     private readonly env: NodeJS.ProcessEnv,
   ) {}
 
-  async open() {
+  async open(hasInput: boolean) {
     const [orders, streams, input] = await Promise.all([this.orders, this.streams, this.inputs].map(listen));
-    return { BRIDGE_ORDERS: `${orders}`, BRIDGE_STREAMS: `${streams}`, BRIDGE_INPUT: `${input}` };
+    const own = { BRIDGE_ORDERS: `${orders}`, BRIDGE_STREAMS: `${streams}` };
+    return hasInput ? { ...own, BRIDGE_INPUT: `${input}` } : own;
   }
 
   private async stream(port: number): Promise<Socket> {
@@ -132,7 +134,7 @@ export async function startOnWindows(exe: string, args: string[], env: NodeJS.Pr
   const child = spawn('wine', [exe, ...args.map(windowsPaths)], {
     env: {
       ...env,
-      ...(await bridge.open()),
+      ...(await bridge.open(args.includes('--control'))),
       // Wine itself ends a program after some faults, and would not say why.
       WINEDEBUG: '-all,err+seh,err+virtual',
       // This also reaches a client that restarts itself.
