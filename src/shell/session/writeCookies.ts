@@ -11,6 +11,9 @@ const MANY_CHANGES = 512;
 /** If the browser has not begun to write by then, it does not follow that rule any more. */
 const BEGINS_WITHIN_MS = 2000;
 
+/** The second one is that of Windows, and of newer browsers on macOS. */
+const PLACES = ['Cookies', 'Network/Cookies'];
+
 const look = (file: string) => statSync(file, { throwIfNoEntry: false });
 
 /**
@@ -18,7 +21,7 @@ const look = (file: string) => statSync(file, { throwIfNoEntry: false });
  * one cookie, which no page gets, is changed often enough.
  */
 export async function writeCookies(pipe: Pipe, session: string, profile: string): Promise<void> {
-  const files = cacheHolders(profile).map((folder) => join(folder, 'Cookies'));
+  const files = cacheHolders(profile).flatMap((folder) => PLACES.map((place) => join(folder, place)));
   const times = files.map((file) => look(file)?.mtimeMs);
   // While the browser writes, the file has a journal beside it.
   const isWriting = (): boolean => files.some((file) => look(`${file}-journal`)?.size);
