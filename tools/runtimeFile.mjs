@@ -63,8 +63,9 @@ export async function readRuntime(file) {
   const fault = faultOf(record);
   if (fault) throw new SetupError(`${file} ${fault}`);
   const name = record.appExeName ?? record.appName;
-  if (!PLAIN_NAME.test(name))
-    throw new SetupError(`${file}: the client's files cannot be named "${name}" (appExeName).`);
+  const names = Object.entries({ appName: record.appName, appExeName: name });
+  const [key, bad] = names.find(([, value]) => !PLAIN_NAME.test(value)) ?? [];
+  if (key) throw new SetupError(`${file} names files of the client "${bad}" (${key}), which Windows does not allow.`);
   const missing = (record.trust ?? []).find((path) => !existsSync(resolve(dirname(file), path)));
   if (missing) throw new SetupError(`${file} names the certificate "${missing}", which is not there.`);
   return { record, name };
