@@ -145,6 +145,13 @@ it('enters a class although some of its rules are broken', async () => {
   expect(store.getAllRules()?.[0]).toEqual({ cfg: [{ ...stream, patterns: [] }, good] });
 });
 
+it('takes no pattern that begins every path, also from a service that writes numbers and lists differently', async () => {
+  const cfg = { 1: { domain: 'y.test', patterns: { 0: '', 2: '/y/', 3: ' ', 4: 'y/' } } };
+  answer(ing, { body: { errNo: '0', data: { cfg } } });
+  expect(await store.getCourseRules(course)).toBe(true);
+  expect(store.getAllRules()?.[0]).toEqual({ cfg: [entry('y.test', '/y/')] });
+});
+
 it.each(['https://a.test:8443', 'a.test:8443/', ' //a.test:8443/x?y ', 'https:/a.test:8443', 'https:\\\\a.test:8443'])(
   'finds the host in %j',
   async (domain) => {

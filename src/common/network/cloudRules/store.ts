@@ -1,5 +1,6 @@
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
+import { isList, listOf, withNumbers } from '@/enum/answers';
 import { CloudRulesTmpKey, CourseStatus } from '@/enum/net';
 import { APPInitLog, DoubleCloudLog } from '@/logger';
 import { isArray, isObject } from '@/utils/kinds';
@@ -30,6 +31,9 @@ const hostIn = (domain: string): string =>
     .replace(/^(\w+:)?[/\\]+/, '')
     .split(/[/\\?#]/, 1)[0];
 
+/** A pattern is the beginning of a path. An empty one would send every request of the client to its host. */
+const isPattern = (text: unknown): text is string => typeof text === 'string' && text.startsWith('/');
+
 /**
  * Returns the rules of an answer. Entries without a host are left out, since one of them would disable all rules.
  * Entries without patterns stay: they move no request, but may name a host. Neither is a reason to refuse a class.
@@ -42,13 +46,12 @@ function rulesIn(answer: RuleAnswer | null): RuleGroup | undefined {
   if (!isObject(data)) return undefined;
   const group: RuleGroup = data;
   const cfg = group.cfg || [];
-  if (!Array.isArray(cfg)) return undefined;
-  const entries = (cfg as unknown[]).flatMap((entry) => {
+  if (!isList(cfg)) return undefined;
+  const entries = listOf<unknown>(cfg).flatMap((entry) => {
     const { domain, patterns } = isObject(entry) ? entry : {};
     const host = typeof domain === 'string' ? hostIn(domain) : '';
     if (!host) return [];
-    const texts = (isArray(patterns) ? patterns : []).filter((pattern) => typeof pattern === 'string');
-    return [{ ...(entry as RuleEntry), domain: host, patterns: texts }];
+    return [{ ...(entry as RuleEntry), domain: host, patterns: listOf(patterns as unknown[]).filter(isPattern) }];
   });
   return { ...group, cfg: entries };
 }
@@ -119,7 +122,7 @@ export class DoubleCloudRules {
     if (this.uptime() - this.BeforeCourseRulesFlag < MIN_TIME_INTERVAL) return;
     const askedAt = (this.BeforeCourseRulesFlag = this.uptime());
     const { uid } = appInfo();
-    const answer = await get<RuleAnswer>(url, uid ? { uid } : {});
+    const answer = withNumbers(await get<RuleAnswer>(url, uid ? { uid } : {}));
     const rules = rulesIn(answer);
     if (!rules) {
       DoubleCloudLog.info(`获取课前规则_失败_res:${JSON.stringify(answer)}`);
@@ -146,11 +149,11 @@ export class DoubleCloudRules {
     DoubleCloudLog.info(`获取课中规则_url:${url}`);
     const { uid = '', version = '', versionCode = '', appId = '' } = appInfo();
     const params = { ...ids, uid, version, versionCode, appId, platfromId: '1', timeStamp: Date.now() };
-    const answer = await get<RuleAnswer | null>(url, { ...params, timeout: CLASS_PATIENCE_MS });
+    const answer = withNumbers(await get<RuleAnswer | null>(url, { ...params, timeout: CLASS_PATIENCE_MS }));
     const rules = rulesIn(answer);
     if (!rules) {
       DoubleCloudLog.info(`获取课中规则_失败_options:${JSON.stringify(params)},res:${JSON.stringify(answer)}`);
-      if (Number(answer?.errNo)) return false;
+      if (answer?.errNo) return false;
       throw new Error('the rules of the class cannot be read');
     }
     DoubleCloudLog.debug('获取课中规则结果:', rules.cfg);

@@ -1,0 +1,37 @@
+// How the school's services write numbers and lists. In PHP, a number easily becomes text, and a list with gaps is sent
+// as a record. Pages and the main process read answers through this file.
+
+/** Fields that are compared with numbers, or whose 0 means no. Ids, titles and phone numbers stay as they are sent. */
+const numeric: ReadonlySet<string> = new Set([
+  ...['errNo', 'type', 'status', 'userStatus', 'match', 'isLogin', 'spamType', 'sex', 'screenType', 'sourceType'],
+  // Lessons and courses.
+  ...['lessonStatus', 'courseStatus', 'isMixRoom', 'isHide', 'isDefault', 'subjectId', 'hasMore', 'index', 'isExpand', 'current'],
+  ...['isMinor', 'showType', 'show', 'inMore', 'fileType', 'folderType', 'lessonType'],
+  // Recorded lessons.
+  ...['isRhLesson', 'isMvpCourse', 'screenSwitch', 'liveStage', 'expireFlag', 'videoExpire', 'videoTimeLength'],
+  ...['m3u8Byte', 'downloadVideoByte', 'startTime', 'stopTime', 'endTime', 'time', 'videoTime', 'createTime'],
+  // Questions, marks and tests.
+  ...['courseCredit', 'errorRed', 'signtime', 'titletype', 'isSignCountLimited', 'isFirstAdd', 'timestamp'],
+  ...['topicType', 'hasquestionList'],
+]);
+
+const NUMBER = /^-?\d{1,15}(\.\d+)?$/;
+
+function read(value: unknown, name: string): unknown {
+  if (typeof value === 'string') return numeric.has(name) && NUMBER.test(value) ? Number(value) : value;
+  if (Array.isArray(value)) return value.map((entry) => read(entry, ''));
+  if (typeof value !== 'object' || value === null) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, read(entry, key)]));
+}
+
+/** Returns the answer with numbers where it has them as text. Call it once, where the answer arrives. */
+export const withNumbers = <Answer>(answer: Answer): Answer => read(answer, '') as Answer;
+
+/** Whether a service has sent a list here, which may be empty. */
+export const isList = (value: unknown): boolean =>
+  Array.isArray(value) ||
+  (typeof value === 'object' && value !== null && Object.keys(value).every((key) => /^\d+$/.test(key)));
+
+/** Returns the entries of a list, or none if the service has not sent a list. Empty entries are left out. */
+export const listOf = <Entry>(list: readonly Entry[] | null | undefined): Entry[] =>
+  isList(list) ? Object.values(list!).filter(Boolean) : [];
