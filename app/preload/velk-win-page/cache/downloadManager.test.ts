@@ -490,12 +490,24 @@ test('a kept lesson that cannot be deleted shows again', async () => {
   expect(manager.endedFiles[900].lessons).toMatchObject([{ id: 'stuck' }]);
 });
 
-test('a lesson without videos is removed, and one whose address is refused can be retried', async () => {
-  $api.lessonVideoUrl.mockResolvedValueOnce([]).mockRejectedValueOnce({ errNo: 5 });
-  await take(1, 2);
-  expect([states(), client.asked]).toEqual([['2:4'], []]);
+test('a lesson without videos, or whose videos are refused, has failed and can be tried again', async () => {
+  const unnamed = [1, 2].map((liveStage) => ({ ...video, liveStage, lessonVideo: '' }));
+  $api.lessonVideoUrl.mockResolvedValueOnce([]).mockRejectedValueOnce({ errNo: 5 }).mockResolvedValueOnce(unnamed);
+  await take(1, 2, 3);
+  expect([states(), client.asked]).toEqual([['1:4', '2:4', '3:4'], []]);
   await take(2);
-  expect([states(), client.asked]).toEqual([['2:5'], ['start 2']]);
+  expect([states(), client.asked]).toEqual([['1:4', '2:5', '3:4'], ['start 2']]);
+});
+
+test('if no room of a lesson is the class itself, the client loads all its rooms and names their playlists', async () => {
+  const rooms = [2, 3].map((liveStage) => ({ ...video, liveStage, liveRoomId: liveStage }));
+  $api.lessonVideoUrl.mockResolvedValueOnce(rooms);
+  await take(1);
+  const task = client.records.get(client.running)!;
+  expect(task).toMatchObject({ url: '', extInfo: { files: rooms } });
+  const files = task.files!.map((file) => ({ ...file, path: `/kept/${file.liveRoomId}.m3u8` }));
+  report({ type: 'done', path: files[0].path, extInfo: { files } });
+  expect(manager.endedFiles[900].lessons).toMatchObject([{ lessonId: 1, path: '/kept/2.m3u8', files }]);
 });
 
 test('a lesson that cannot be handed over has failed', async () => {

@@ -34,8 +34,6 @@ export class LessonDownloadManager {
   private readonly lists = new CacheLists();
   private readonly running = new RunningLesson(this.lists);
   private lastNewId = 0;
-  /** Lessons that were requested on this page and may have no video. Without a video they are removed from the list. */
-  private readonly unproven = new Set<string>();
   /** Timers of lessons that are about to start. */
   private readonly starts = shallowReactive(new Map<string, number>());
   /** How many lessons are being requested from the school, or wait until another one is paused. */
@@ -85,7 +83,6 @@ export class LessonDownloadManager {
     if (!listed) {
       const size = megabytesOf(lesson);
       listed = pendingItem({ ...lesson, id: lesson.id ?? this.newId(), VideoSize: size, total: size });
-      this.unproven.add(listed.id);
       this.lists.add(listed);
       void this.keep(listed);
     } else if (origin === 'course') this.lists.change(listed.id, { cacheStatus: CacheStatus.waiting });
@@ -258,11 +255,10 @@ export class LessonDownloadManager {
     if (videos === 'silent') return void this.waitForSchool(id);
     if (videos === 'refused') return void this.fail(id);
     const task = withTask({ ...forPlayer(user, id), ...listed, ...lesson }, videos);
-    const isNew = this.unproven.delete(id);
-    if (task.url) this.lists.change(id, task);
-    else if (isNew) this.lists.dropUnfinished(id);
-    else this.fail(id);
-    return task.url ? task : undefined;
+    // If no room is the class itself, the lesson has no address, and the client loads all its rooms.
+    if (!task.url && !task.files?.some(({ url }) => url)) return void this.fail(id);
+    this.lists.change(id, task);
+    return task;
   }
 
   /** Does nothing if another lesson keeps its turn. If the running one is to make room, that is stopped first. */
@@ -311,7 +307,6 @@ export class LessonDownloadManager {
 
   private async dropUnfinished(id: string): Promise<void> {
     await this.keepFromRunning(id);
-    this.unproven.delete(id);
     this.lists.dropUnfinished(id);
   }
 
@@ -322,12 +317,12 @@ export class LessonDownloadManager {
     if (lesson) this.lists.change(id, progressed(lesson, report));
   }
 
-  private takeEnd({ id, code, path }: HostReport): void {
+  private takeEnd({ id, code, path, extInfo }: HostReport): void {
     this.running.release(id);
     const lesson = this.lists.find(id);
     if (lesson && code === HostCode.done) {
       this.lists.dropUnfinished(id);
-      this.lists.state.endedFiles = withFinished(this.endedFiles, finishedLesson(lesson, path));
+      this.lists.state.endedFiles = withFinished(this.endedFiles, finishedLesson({ ...lesson, ...extInfo }, path));
       return this.afterEnd(lesson);
     }
     if (code === HostCode.diskFull) {

@@ -15,6 +15,8 @@ export interface HostReport {
   speed?: number;
   /** The local playlist of a finished lesson. */
   path?: string;
+  /** The rooms with their local playlists, if the client has loaded all of them. */
+  extInfo?: Pick<CachedLesson, 'files'>;
 }
 
 export const HostCode = { done: 200, pausedWhileWaiting: 201, failed: 203, diskFull: 204 } as const;

@@ -24,7 +24,8 @@ export const videosOf = ({ courseId, lessonId }: RequestedLesson): Promise<Lesso
 export function withTask(lesson: CachedLesson & RequestedLesson, videos: LessonVideo[]): CachedLesson {
   if (videos.length === 0) return { ...lesson, cacheStatus: CacheStatus.waiting };
   const { extInfo, url, ...task } = lectureDownloadTask(lesson, videos, uid());
-  const all = { ...lesson, ...extInfo, ...task, extInfo, url: url || lesson.url, cacheStatus: CacheStatus.waiting };
+  const address = url || lesson.url || '';
+  const all = { ...lesson, ...extInfo, ...task, extInfo, url: address, cacheStatus: CacheStatus.waiting };
   // The client stores everything that it gets. These large fields are in `extInfo` already.
   return omit(all, ...playerFields);
 }
