@@ -20,7 +20,10 @@ interface OfOtherClients {
   };
 }
 
-type PageApi = NonNullable<Window['KCefClient']> & OfOtherClients;
+type OwnClient = NonNullable<Window['KCefClient']>;
+/** Earlier clients lack this method. */
+type Newer = 'whenSenderMayCall';
+type PageApi = Omit<OwnClient, Newer> & Partial<Pick<OwnClient, Newer>> & OfOtherClients;
 
 /** Has every method. Each returns the object itself, since pages chain some calls. An `await` of it never ends. */
 class SilentObject {

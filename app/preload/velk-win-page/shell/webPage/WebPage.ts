@@ -2,6 +2,7 @@
 import { ref } from 'vue';
 import { MIXED_ROOM } from '@kit/playback/lessons';
 import { getUrlParam } from '@kit/query';
+import { isSchoolAddress } from '@kit/school';
 import { conf } from '../conf';
 import { enterClassroom } from '../enterClassroom';
 import { eventBus } from '../eventBus';
@@ -31,6 +32,14 @@ function openPlayback({ url, options }: Message): void {
     return void $toast({ msg: '不支持此类直播间，请联系辅导老师吧～' });
   const roomUrl = typeof url === 'string' ? url : '';
   enterClassroom({ type: 1, courseId: '', lessonId: '', isIntegrateRoom: true, roomUrl });
+}
+
+/** Earlier clients cannot tell who may call them. With those, a page of the school may have a room opened. */
+async function whenMayCall(message: MessageEvent): Promise<boolean> {
+  const { whenSenderMayCall } = conf.KCefClient;
+  if (!whenSenderMayCall) return isSchoolAddress(message.origin);
+  await whenSenderMayCall(message);
+  return true;
 }
 
 export class WebPage {
@@ -82,7 +91,7 @@ export class WebPage {
     if (data.operate === 'back' || data.action === 'closePage') this.close();
     // A room can use the whole page API, so only a page that may use it too can have one opened.
     else if (data.action === 'openPlayback' && isOfFrame)
-      void conf.KCefClient.whenSenderMayCall(message).then(() => openPlayback(data));
+      void whenMayCall(message).then((mayCall) => mayCall && openPlayback(data));
     else if (data.action === 'intercept')
       this.interceptor = isOfFrame && isWebAddress(origin) ? origin : this.address.value;
   };

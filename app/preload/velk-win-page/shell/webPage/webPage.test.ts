@@ -72,8 +72,8 @@ test('each overlay hears its own frame and the home window, and nobody else', as
   expect([first.id, first.style.width, all('.win-header').length]).toEqual(['first', '50%', 2]);
   expect(first.src).toBe(`https://a.test/?a=1&__tips__=1&timeStamp=${Date.now()}#top`);
 
-  async function hear(source: Window | null, data: unknown): Promise<number> {
-    const event = new MessageEvent('message', { data, origin: 'https://a.test' });
+  async function hear(source: Window | null, data: unknown, origin = 'https://a.test'): Promise<number> {
+    const event = new MessageEvent('message', { data, origin });
     window.dispatchEvent(Object.defineProperty(event, 'source', { value: source }));
     await vi.advanceTimersByTimeAsync(0);
     return shown().length;
@@ -87,6 +87,11 @@ test('each overlay hears its own frame and the home window, and nobody else', as
   vi.spyOn(conf.KCefClient, 'whenSenderMayCall').mockResolvedValueOnce();
   expect(await hear(first.contentWindow, playback)).toBe(3);
   expect(toasts()).toEqual([[{ msg: '不支持此类直播间，请联系辅导老师吧～' }]]);
+  // An earlier client cannot tell who may call it. Only the school's pages may then.
+  vi.spyOn(conf, 'KCefClient', 'get').mockReturnValue({ ...conf.KCefClient, whenSenderMayCall: undefined });
+  for (const origin of ['https://a.test', 'https://www.korvani.test'])
+    expect(await hear(first.contentWindow, playback, origin)).toBe(3);
+  expect(toasts()).toHaveLength(2);
   expect(await hear(first.contentWindow, { action: 'intercept', operate: 'back' })).toBe(2);
   expect(await hear(window, { action: 'closePage' })).toBe(0);
 });
