@@ -5,7 +5,18 @@
 const numeric: ReadonlySet<string> = new Set([
   ...['errNo', 'type', 'status', 'userStatus', 'match', 'isLogin', 'spamType', 'sex', 'screenType', 'sourceType'],
   // Lessons and courses.
-  ...['lessonStatus', 'courseStatus', 'isMixRoom', 'isHide', 'isDefault', 'subjectId', 'hasMore', 'index', 'isExpand', 'current'],
+  ...[
+    'lessonStatus',
+    'courseStatus',
+    'isMixRoom',
+    'isHide',
+    'isDefault',
+    'subjectId',
+    'hasMore',
+    'index',
+    'isExpand',
+    'current',
+  ],
   ...['isMinor', 'showType', 'show', 'inMore', 'fileType', 'folderType', 'lessonType'],
   // Recorded lessons.
   ...['isRhLesson', 'isMvpCourse', 'screenSwitch', 'liveStage', 'expireFlag', 'videoExpire', 'videoTimeLength'],

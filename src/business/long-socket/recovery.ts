@@ -14,7 +14,7 @@ export interface RoomState {
 
 /** Returns nothing if the request has failed. The reply for a room without signals may have no data. */
 function dataOf(reply: Fields | undefined): Fields | undefined {
-  if (reply?.errNo !== 0) return undefined;
+  if (!reply || Number(reply.errNo ?? NaN) !== 0) return undefined;
   return isObject(reply.data) ? reply.data : {};
 }
 

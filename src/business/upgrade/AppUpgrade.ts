@@ -4,6 +4,7 @@ import { httpBase } from '@/common/network/simple/httpBase';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { addressOfCode } from '@/config/schoolHosts';
 import { memoryData } from '@/data/memoryData';
+import { withNumbers } from '@/enum/answers';
 import { MemoryKey } from '@/enum/storeKeys';
 import { host } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
@@ -77,7 +78,7 @@ class Upgrade {
       log.info('[版本更新]：入参', fields);
       const answer = await Promise.race([ask<{ data: Offer }>('update', fields), tooLate()]);
       log.info('[版本更新]：返回数据', answer);
-      const { match, updateInfo } = answer.data;
+      const { match, updateInfo } = withNumbers(answer.data);
       // If it were forced, an upgrade to the same version would come again after every installation.
       if (match === 1 && isNewer(updateInfo.vcname)) return this.createUpdateView(answer.data);
       log.info('[版本更新]：不需要更新');

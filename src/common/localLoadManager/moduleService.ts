@@ -1,4 +1,5 @@
 import { runtimeConfig } from '@/config/runtimeConfig';
+import { withNumbers } from '@/enum/answers';
 import { TalvikLog } from '@/logger';
 import { ask } from '../network/simple/ask';
 
@@ -37,5 +38,5 @@ export async function askModuleService(options: Readonly<Record<string, string>>
   // The packages are the same for every system, so this one type stands for all.
   const data = { appId: TALVIK_APPID, osType: 'android', ...options };
   const { data: answer } = await ask(TALVIK_REQUEST, { timeout: LIMIT_MS, data, dataType: 'json' });
-  return answer as ModuleAnswer | null;
+  return withNumbers(answer as ModuleAnswer | null);
 }

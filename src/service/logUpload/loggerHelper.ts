@@ -8,6 +8,7 @@ import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
 import { textOf } from '@/common/network/transport/collect';
 import { pack } from '@/common/system/archive';
 import { remove } from '@/common/system/file/entries';
+import { withNumbers } from '@/enum/answers';
 import { flushLogs, HttpLog, LogLogger } from '@/logger';
 import { dateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';
@@ -157,7 +158,7 @@ export class LoggerHelper {
       HttpLog.error(`日志上传失败，错误详情:${errorJson(error)}`);
       return false;
     }
-    const result = JSON.parse(textOf(answer.data)) as { errNo?: unknown } | null;
+    const result = withNumbers(JSON.parse(textOf(answer.data)) as { errNo?: unknown } | null);
     if (answer.status !== 200 || result?.errNo !== 0) {
       LogLogger.error('日志上传失败 errNo:', result?.errNo);
       return false;

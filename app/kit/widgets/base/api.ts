@@ -1,4 +1,5 @@
 // Requests to the school that has served the page. In a page from disk they fail at once.
+import { withNumbers } from '@/enum/answers';
 import { LOCAL_ORIGIN } from '@/hybrid/sharedIPC/localAddress';
 import { getUrlParam } from '@kit/query';
 import { define } from './registry';
@@ -15,7 +16,7 @@ export interface RequestOptions<Key extends string> {
 
 /** The form of every service's answer; `errNo` is 0 on success. */
 export interface ServiceAnswer<Data> {
-  errNo?: number | string;
+  errNo?: number;
   errstr?: string;
   data?: Data;
 }
@@ -49,7 +50,7 @@ export function requester<Key extends string>(
       signal: timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs),
     });
     if (!response.ok) throw new Error(`${paths[url]} answered ${response.status}`);
-    return { data: (await response.json()) as ServiceAnswer<Data> };
+    return { data: withNumbers((await response.json()) as ServiceAnswer<Data> | null) ?? {} };
   };
 }
 

@@ -1,5 +1,6 @@
 // Widgets that a page of the school shows on its own screen ask through that page's request function, which knows the
 // paths. There are two ways to call it, with callbacks or for a promise.
+import { withNumbers } from '@/enum/answers';
 import type { Fields, ServiceAnswer } from './api';
 
 export interface CallbackRequest {
@@ -30,8 +31,9 @@ export class Refused extends Error {
 }
 
 /** Returns the data of a successful answer and throws for any other. */
-export function granted<Data>(answer?: ServiceAnswer<Data>): Data {
-  if (!answer || Number(answer.errNo ?? 0) !== 0) throw new Refused(answer);
+export function granted<Data>(given?: ServiceAnswer<Data>): Data {
+  const answer = withNumbers(given);
+  if (!answer || (answer.errNo ?? 0) !== 0) throw new Refused(given);
   return answer.data as Data;
 }
 

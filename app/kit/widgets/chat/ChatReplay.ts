@@ -1,5 +1,6 @@
 // The chat of the class as it was when the lesson was recorded. One request loads one minute of the video.
 import { shallowReactive } from 'vue';
+import { listOf } from '@/enum/answers';
 import { api } from '../base/api';
 
 export interface ChatMessage {
@@ -44,8 +45,8 @@ export class ChatReplay {
       url: 'msgList',
       params: { ...this.lesson, playTime },
     }).catch(() => undefined);
-    const minute = answer?.data.data?.dataList?.[0];
-    if (minute) this.minutes.set(minuteOf(minute.time), minute.msgList ?? []);
+    const minute = listOf(answer?.data.data?.dataList).at(0);
+    if (minute) this.minutes.set(minuteOf(minute.time), listOf(minute.msgList));
   }
 
   clear(): void {

@@ -2,6 +2,7 @@
 // wait in the list.
 import mitt from 'mitt';
 import { reactive } from 'vue';
+import { listOf } from '@/enum/answers';
 import {
   finishedLesson,
   nextInLine,
@@ -140,8 +141,8 @@ export class DownloadManager {
         url: 'lessonVideoUrl',
         params: { courseId, lessonId },
       });
-      const videos = granted(answer.data);
-      if (!videos?.length) throw new Error('The lesson has no video');
+      const videos = listOf(granted(answer.data));
+      if (videos.length === 0) throw new Error('The lesson has no video');
       // The lesson may have been paused, deleted or replaced meanwhile.
       const item = this.find(id);
       if (this.askingFor !== id || !item) return;
@@ -246,7 +247,7 @@ export class DownloadManager {
     });
     // The list may have changed since the request.
     const courses = this.lists.endedFiles;
-    for (const one of granted(answer.data))
+    for (const one of listOf(granted(answer.data)))
       if (courses[one.courseId]) courses[one.courseId].courseName = one.courseName;
   }
 
@@ -257,7 +258,7 @@ export class DownloadManager {
       url: 'vodValidExpire',
       params: { courseIds },
     });
-    for (const { courseId, expireFlag } of granted(answer.data).list ?? [])
+    for (const { courseId, expireFlag } of listOf(granted(answer.data).list))
       for (const lesson of this.lists.endedFiles[courseId]?.lessons ?? []) lesson.expireFlag = expireFlag;
   }
 }

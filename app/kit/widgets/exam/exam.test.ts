@@ -110,7 +110,7 @@ test('a long paper comes in fives and is put together in its order', async () =>
   void fetchClassExamData(done, failed);
   answer(asked.at(-1)!, undefined, 3);
   await vi.waitFor(() => expect(failed).toHaveBeenCalledWith({ errNo: 3, data: undefined }));
-  expect(done.mock.calls[1][0].subject).toBe(subject);
+  expect(done.mock.calls[1][0].subject).toEqual(subject);
 });
 
 test.each([

@@ -1,5 +1,6 @@
 // Decides from a test's status what the page shows, and loads the paper.
 import { chunk } from 'lodash-es';
+import { withNumbers } from '@/enum/answers';
 import { GLOBAL_VUE } from '../base/bus';
 import { byCallback, type HostApi, Refused } from '../base/hostApi';
 import { define } from '../base/registry';
@@ -52,7 +53,8 @@ export async function fetchClassExamData(
   if (batches) done(join(batches.toReversed()));
 }
 
-export function handleClassExamInfo(test: TestStatus): void {
+export function handleClassExamInfo(given: TestStatus): void {
+  const test = withNumbers(given);
   const { examId, status, userStatus } = test;
   examPage.examId = examId;
   if (status !== 0) showTestButton();

@@ -1,5 +1,7 @@
 // The questions of a recorded lesson. Each shows on a card during the part of the video in which it was open in class.
 import { computed, ref, shallowRef } from 'vue';
+import { isNil } from 'lodash-es';
+import { listOf } from '@/enum/answers';
 import { api } from '../base/api';
 import type { CardTime } from '../base/bus';
 
@@ -7,8 +9,8 @@ import type { CardTime } from '../base/bus';
 interface Question {
   startTime: number;
   endTime: number;
-  options: string;
-  answer: string;
+  options?: string | null;
+  answer?: string | null;
   courseCredit: number;
   errorRed: boolean;
   type: number;
@@ -37,8 +39,9 @@ export const runTogether = (labels: string): string => labels.replaceAll(',', ''
 export function cardsOf(questions: readonly Question[]): LessonCard[] {
   return questions
     .filter(({ startTime, endTime }) => endTime > startTime && startTime >= 0)
+    .filter(({ options, answer }) => !isNil(options) && !isNil(answer))
     .map(({ options, answer, errorRed, courseCredit, startTime, endTime, type }) => ({
-      ...{ options: options.split(','), answer: runTogether(answer), red: errorRed },
+      ...{ options: String(options).split(','), answer: runTogether(String(answer)), red: errorRed },
       ...{ courseCredit, startTime, endTime, type },
     }));
 }
@@ -50,7 +53,7 @@ export async function loadCards(lesson: { lessonId: string | null; courseId: str
     url: 'exerciseList',
     params: lesson,
   }).catch(() => undefined);
-  return answer?.data.errNo === 0 ? cardsOf(answer.data.data?.exerciseList ?? []) : [];
+  return answer?.data.errNo === 0 ? cardsOf(listOf(answer.data.data?.exerciseList)) : [];
 }
 
 /** Which card is on screen. A closed card comes back empty when the video reaches its part again. */

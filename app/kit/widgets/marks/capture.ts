@@ -1,6 +1,7 @@
 // The picture and the time of a mark, and the upload of the picture. Each of them takes a while, and none is
 // waited for endlessly.
 import { pull } from 'lodash-es';
+import { withNumbers } from '@/enum/answers';
 import { KCefClient } from '../base/guard';
 import type { UploadedPicture } from './marks';
 
@@ -88,7 +89,7 @@ export async function upload(path: string): Promise<UploadedPicture> {
   const answer = nextUpload();
   KCefClient.invokeMethod('StartUpload', path);
   const { strResponse = '' } = await answer;
-  const { errNo, data } = JSON.parse(strResponse) as { errNo?: number; data?: UploadedPicture };
+  const { errNo, data } = withNumbers(JSON.parse(strResponse) as { errNo?: number; data?: UploadedPicture });
   if (errNo || !data) throw new Error(`The school does not take the picture: ${errNo}`);
   return data;
 }

@@ -1,5 +1,6 @@
 // The marks of the lesson, fetched anew each time the list is opened.
 import { computed, reactive } from 'vue';
+import { listOf } from '@/enum/answers';
 import { getUrlParam } from '@kit/query';
 import { useTimer } from '@kit/scope';
 import { api } from '../base/api';
@@ -36,7 +37,7 @@ export function useMarkList() {
     const answer = await asked.catch(() => undefined);
     if (answer?.data.errNo !== 0) return;
     closing.stop();
-    Object.assign(state, { marks: answer.data.data?.signlist ?? [], isShown: true, activeSign: -1 });
+    Object.assign(state, { marks: listOf(answer.data.data?.signlist), isShown: true, activeSign: -1 });
     closeWhenEmpty();
   }
 

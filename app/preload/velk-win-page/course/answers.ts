@@ -2,6 +2,8 @@
 import { eventBus } from '../shell/eventBus';
 import { $toast } from '../shell/widgets/toast';
 
+export { isList, listOf } from '@/enum/answers';
+
 export type LoadStatus = 'success' | 'loading' | 'fail';
 
 export const LoadType = {
@@ -27,6 +29,3 @@ export async function answerToPress<Answer>(request: Promise<Answer>): Promise<A
   if (!answer) $toast({ msg: '加载失败，请重试' });
   return answer;
 }
-
-/** Returns the entries of a list, or none if the service has not sent a list. */
-export const listOf = <Entry>(list: Entry[] | undefined): Entry[] => (Array.isArray(list) ? list.filter(Boolean) : []);

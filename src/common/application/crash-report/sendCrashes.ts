@@ -6,6 +6,7 @@ import { CRASH } from '@/apis';
 import { collect, MOST_JSON_BYTES, textOf } from '@/common/network/transport/collect';
 import { exchange } from '@/common/network/transport/exchange';
 import { multipart } from '@/common/network/transport/multipart';
+import { withNumbers } from '@/enum/answers';
 import { takeName } from '@/shell/system/disk';
 import { inTurn } from '@/utils/inTurn';
 import { CrashNodeLog as log } from '@/logger';
@@ -21,7 +22,7 @@ async function send(folder: string, name: string): Promise<void> {
   form.append('upload', content, { filename });
   for (const field of FIELDS) form.append(field, String(record[field]));
   const answer = await exchange({ url: new URL(CRASH), method: 'POST', timeout: 20_000, ...(await multipart(form)) });
-  const { errNo } = JSON.parse(textOf(await collect(answer, MOST_JSON_BYTES))) as { errNo?: number };
+  const { errNo } = withNumbers(JSON.parse(textOf(await collect(answer, MOST_JSON_BYTES))) as { errNo?: number });
   if (errNo !== 0) throw new Error(`refused with ${errNo}`);
   await takeName(join(folder, name), join(folder, filename));
 }

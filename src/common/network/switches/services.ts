@@ -2,6 +2,7 @@ import type FormData from 'form-data';
 import { isDev } from '@/config/devMode';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { SARROW, SARROW_TEST } from '@/apis';
+import { withNumbers } from '@/enum/answers';
 import { APM } from '@/logger';
 import { request } from '../request/request';
 
@@ -29,7 +30,7 @@ async function postForm<Reply>(name: string, url: string, form: FormData): Promi
   const limits = { timeout: TIMEOUT, size: MOST_BYTES };
   const options = { method: 'POST', headers: form.getHeaders(), body: form.getBuffer(), ...limits };
   try {
-    return await (await request(url, options)).json<Reply>();
+    return withNumbers(await (await request(url, options)).json<Reply>());
   } catch (error) {
     APM.error(`[${name}][策略开关]请求错误, `, error);
     return null;

@@ -3,7 +3,7 @@ import { onScopeDispose, reactive, ref, shallowRef } from 'vue';
 import { $api } from '../../shell/api';
 import { onPageOffline } from '../../shell/pageHooks';
 import { $toast } from '../../shell/widgets/toast';
-import { answerOf, listOf, type LoadStatus } from '../answers';
+import { answerOf, isList, listOf, type LoadStatus } from '../answers';
 import { usePageMask } from '../pageMask';
 import type { Banner, Entrances, Product } from './entries';
 
@@ -47,7 +47,7 @@ export function useProgram() {
     if (kind) productLoad[kind] = 'loading';
     const start = Date.now();
     const answer = await answerOf($api.program_worklist<WorksAnswer>(practiceIds ? { practiceIds } : {}));
-    if (!Array.isArray(answer?.workList)) {
+    if (!answer || !isList(answer.workList)) {
       productLoad[kind ?? 'refresh'] = 'fail';
       if (kind === 'change') $toast({ msg: '加载失败，请重试' });
       return;

@@ -2,7 +2,7 @@
 import { computed, ref, shallowRef } from 'vue';
 import { $api } from '../../shell/api';
 import { onPageActive, onPageOffline } from '../../shell/pageHooks';
-import { answerOf, type LoadStatus, LoadType } from '../answers';
+import { answerOf, isList, type LoadStatus, LoadType } from '../answers';
 import { usePageMask } from '../pageMask';
 import { useCourseList } from './courses/useCourseList';
 import { useLessonBell } from '../lessons/lessonBell';
@@ -23,7 +23,7 @@ export function useStudyCenter() {
     if (kind !== LoadType.SILEN_LOAD) timeTableLoad.value = 'loading';
     const askedAt = performance.now();
     const answer = await answerOf($api.getTimeTable<TimeTableData>({ onlyShowToday: 0 }));
-    if (Array.isArray(answer?.lmDateLessonList)) {
+    if (answer && isList(answer.lmDateLessonList)) {
       timeTableData.value = answer;
       timeTableLoad.value = 'success';
       waitForLessons(startsOf(answer), askedAt);

@@ -2,6 +2,7 @@
 /* eslint-disable @typescript-eslint/only-throw-error -- callers get the service's answer */
 import axios, { type AxiosRequestConfig, type AxiosResponse } from 'axios';
 import { isNil, omitBy } from 'lodash-es';
+import { withNumbers } from '@/enum/answers';
 import { getUrlParam } from '@kit/query';
 import { reloginForShortTime } from '../session';
 import { pageStorage } from '../storage';
@@ -75,13 +76,14 @@ export async function send(request: AxiosRequestConfig, { errorToast, cancelConf
   const {
     status,
     headers,
-    data: body,
+    data: given,
   } = await sent.catch((error: unknown) => {
     if (axios.isCancel(error) || !axios.isAxiosError(error)) throw error;
     tell(failureText(error.response?.status));
     throw error.response;
   });
   learnSchoolTime(headers.date, schoolTimeBefore);
+  const body = withNumbers(given);
   // A body that is not JSON is a string here, and has no `errNo`.
   const { errNo = NaN, errstr, data } = (body ?? {}) as Envelope;
   if (status !== 200) tell(`网络不好，请重试（状态码：${status}）`);

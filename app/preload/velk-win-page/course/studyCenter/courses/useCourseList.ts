@@ -2,7 +2,7 @@
 import { ref, shallowRef } from 'vue';
 import { $api } from '../../../shell/api';
 import { $toast } from '../../../shell/widgets/toast';
-import { answerOf, listOf, type LoadStatus, LoadType } from '../../answers';
+import { answerOf, isList, listOf, type LoadStatus, LoadType } from '../../answers';
 import type { CourseEntry, CoursePage, Filter, StudyConfig } from './records';
 
 const LIMIT = 20;
@@ -16,7 +16,7 @@ async function loadCourseListPages(fields: Filter, isWanted: () => boolean): Pro
     const lastOffsetFlag = gathered?.offsetFlag ?? fields.lastOffsetFlag;
     const page = await answerOf($api.getMyCourseList<CoursePage>({ ...fields, lastOffsetFlag }));
     if (!page) return undefined;
-    if (!Array.isArray(page.lmclCourseList)) break;
+    if (!isList(page.lmclCourseList)) break;
     const [entries, offsetFlag] = [listOf(page.lmclCourseList), page.offsetFlag ?? ''];
     emptyPages = entries.length > 0 ? 0 : emptyPages + 1;
     // If the server promises more but does not advance, the list counts as complete.

@@ -1,4 +1,5 @@
 // The core: the passport's operations, each with its event.
+import { listOf } from '@/enum/answers';
 import { settings } from '../settings';
 import { AlphabetCodec } from './AlphabetCodec';
 import { jsonpGet, NETWORK_FAULT, page, passportRequest } from './transport';
@@ -139,9 +140,9 @@ export class LoginSDK extends Operations {
   async domainLogin(flag: boolean): Promise<void> {
     if (!flag) return;
     const answer = await passportRequest(`${apiBase()}/ssodomains`, {});
-    const list: unknown = typeof answer === 'object' && answer.errNo === 0 && answer.data?.list;
+    const list = typeof answer === 'object' && answer.errNo === 0 ? listOf(answer.data?.list) : [];
     // These addresses run as scripts in the page.
-    const urls = Array.isArray(list) ? list.flatMap((address) => trusted(address)?.href ?? []) : [];
+    const urls = list.flatMap((address) => trusted(address)?.href ?? []);
     await Promise.all(urls.filter(isOfSchool).map((url) => jsonpGet(url, { samesite: '1' })));
   }
 

@@ -1,4 +1,5 @@
 // The ways out of the page: form posts to the passport, scripts, and leaving for another address.
+import { withNumbers } from '@/enum/answers';
 import { settings } from '../settings';
 import type { Fields, PassportAnswer } from './types';
 import { formsParams, trusted } from './utils';
@@ -36,7 +37,7 @@ export async function passportRequest(address: string, body: Fields): Promise<Pa
       signal: AbortSignal.timeout(TIMEOUT_MS),
     });
     status = response.status;
-    answer = JSON.parse((await response.text()) || '{}') as PassportAnswer | null;
+    answer = withNumbers(JSON.parse((await response.text()) || '{}') as PassportAnswer | null);
   } catch {
     return status;
   }

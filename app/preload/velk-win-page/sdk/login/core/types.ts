@@ -24,7 +24,7 @@ export interface PassportAnswer {
     ticket?: string;
     /** The value of the login cookie. */
     ravozo?: string;
-    list?: unknown;
+    list?: unknown[];
     url?: string;
   } | null;
 }

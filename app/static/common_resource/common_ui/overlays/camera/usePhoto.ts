@@ -1,4 +1,5 @@
 import { onMounted, onScopeDispose, ref, useTemplateRef } from 'vue';
+import { withNumbers } from '@/enum/answers';
 import { ClassroomBusKey } from '@kit/classroom/events';
 import { emitEvent, pageApi, useEvent } from '@kit/classroom/pageApi';
 import { classroomBus } from '@kit/classroom/sync';
@@ -59,7 +60,7 @@ export function usePhoto(overlay: Overlay) {
     if (overlay.isOver) return;
     stopWaiting();
     isSending.value = false;
-    const answer = (given ?? {}) as UploadAnswer;
+    const answer = withNumbers((given ?? {}) as UploadAnswer);
     log.debug('上传图片', answer);
     if (answer.errNo === 0 && answer.data) return finish(0, answer.data);
     emitEvent(ActionName.toast, { msg: '上传失败请重新' });
