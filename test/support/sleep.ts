@@ -1,4 +1,4 @@
-// Lets a client sleep as it does with its machine: it and its browser stand still, and the clock goes on.
+// Lets the processes of a client stand still while the clock goes on.
 import { readFileSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Client } from './client';
@@ -8,9 +8,14 @@ function withChildren(pid: number): number[] {
   return [pid, ...children.flatMap((child) => withChildren(Number(child)))];
 }
 
-export async function sleeps({ pid }: Client, ms: number): Promise<void> {
-  const all = withChildren(pid);
-  for (const one of all) process.kill(one, 'SIGSTOP');
+async function standStill(pids: number[], ms: number): Promise<void> {
+  for (const one of pids) process.kill(one, 'SIGSTOP');
   await pause(ms);
-  for (const one of all.reverse()) process.kill(one, 'SIGCONT');
+  for (const one of pids.reverse()) process.kill(one, 'SIGCONT');
 }
+
+/** The client and its browser sleep, as they do with their machine. */
+export const sleeps = ({ pid }: Client, ms: number): Promise<void> => standStill(withChildren(pid), ms);
+
+/** Another program keeps the machine so busy that the browser gets nothing done. */
+export const browserStalls = ({ pid }: Client, ms: number): Promise<void> => standStill(withChildren(pid).slice(1), ms);

@@ -1,12 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { patience, Pupil } from './classes';
 import { schoolOfFile } from '@test/support/home';
+import { browserStalls } from '@test/support/sleep';
 
 vi.setConfig({ testTimeout: 180_000 });
 
 const school = await schoolOfFile();
 
-test('a page that hangs is reported to the school, and a hanging overlay does not affect later ones', async () => {
+test('a page that hangs is reported to the school, and an overlay that hangs is removed, but not one that loads slowly', async () => {
   const pupil = await Pupil.start(school);
   const { client, home } = pupil;
   const hang = (page: number, ms: number): Promise<unknown> =>
@@ -24,10 +25,16 @@ test('a page that hangs is reported to the school, and a hanging overlay does no
     const view = `{ name: '${name}', type: 'UIBV', url: '${school.url('www', '/overlay')}', bounding: ${bounding} }`;
     await pupil.ask(room, `bvManager.createBrowserView(${view})`);
     const { pageId } = await client.waitFor(async () => (await pupil.rooms())[0].views[0]);
-    await client.waitFor(() => client.run(pageId, 'document.body.innerText === "Overlay"'));
+    const isShown = 'document.body.innerText === "Overlay"';
+    await client.waitFor(() => client.do('run', { page: pageId, code: isShown }, patience), patience);
     return pageId;
   };
   void hang(await lay('first'), 600_000);
   await expect.poll(async () => (await pupil.rooms())[0].views, { timeout: patience }).toEqual([]);
-  await lay('second');
+
+  // While the next one loads, another program keeps the computer busy.
+  school.requests.length = 0;
+  school.answer('/overlay', { body: '<h1>Overlay</h1>', delayMs: 1000 });
+  const stalled = school.waitFor('/overlay', patience).then(() => browserStalls(client, 17_000));
+  await Promise.all([lay('second'), stalled]);
 });

@@ -141,11 +141,27 @@ test('an overlay whose page hangs or never loads is taken away, and the pages he
   onTestFinished(() => void vi.useRealTimers());
   const url = 'https://course.korvani.test/page';
   add('room', { url });
-  const [hangs, well] = ['hangs', 'well', 'silent'].map((name) => add(name, { url, type: 'UIBV' }));
-  const pageOf = ({ id }: ViewInfo) => manager.getBrowserViewWebContent({ id }) as unknown as FakePage;
-  for (const view of [hangs, well]) pageOf(view).emit('load-finished');
-  pageOf(hangs).emit('unresponsive');
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(manager.getBrowserViews().map(({ name }) => name)).toEqual(['room', 'well']);
-  expect(window.page.sent).toMatchObject(['hangs', 'silent'].map((name) => ['overlayViewLost', { name }, {}]));
+  const [loads, hangs, wakes] = ['load-finished', 'unresponsive', 'responsive'] as const;
+  const overlays = {
+    well: [loads],
+    // On a busy computer, a page that loads can be silent for a while.
+    slow: [hangs, wakes, loads],
+    late: [hangs, loads, wakes],
+    hangs: [loads, hangs],
+    silent: [],
+    hangsAsItLoads: [hangs],
+    neverWakes: [hangs, loads],
+  };
+  for (const [name, events] of Object.entries(overlays)) {
+    const { id } = add(name, { url, type: 'UIBV' });
+    const page = manager.getBrowserViewWebContent({ id }) as unknown as FakePage;
+    for (const event of events) page.emit(event);
+  }
+  const names = () => manager.getBrowserViews().map(({ name }) => name);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(names()).toEqual(['room', 'well', 'slow', 'late', 'silent', 'hangsAsItLoads', 'neverWakes']);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(names()).toEqual(['room', 'well', 'slow', 'late']);
+  const lost = ['hangs', 'silent', 'hangsAsItLoads', 'neverWakes'];
+  expect(window.page.sent).toMatchObject(lost.map((name) => ['overlayViewLost', { name }, {}]));
 });

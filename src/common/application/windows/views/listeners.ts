@@ -50,22 +50,42 @@ export function listenToView(view: KRVBrowserView): void {
   });
 }
 
-/** An overlay that takes longer to load is no longer wanted. */
-const LOAD_MS = 15_000;
+/**
+ * An overlay that takes longer to load is no longer wanted. While another program keeps an old computer busy, it can need
+ * half a minute, and the teacher waits that long for a photo.
+ */
+const LOAD_MS = 45_000;
 
 /**
  * Calls `failed` when an overlay can no longer close itself: its page has crashed, hangs, does not load, or has lost
  * the page that opened it. An overlay takes every click, so the client must look after this.
  */
 export function whenOverlayFails(page: HostPage, opener: HostPage | undefined, failed: (reason: string) => void): void {
-  const late = setTimeout(() => failed('load-timeout'), LOAD_MS).unref();
-  for (const event of ['load-finished', 'destroyed'] as const) page.once(event, () => clearTimeout(late));
-  page.on('load-failed', ({ isMainFrame }) => isMainFrame && failed('load-failed'));
-  page.on('unresponsive', () => {
+  let [hasLoaded, hangs] = [false, false];
+  const fail = (reason: string): void => {
     // The browser would give later overlays of this origin the same process, and they would hang too.
-    page.endProcess();
-    failed('unresponsive');
+    if (hangs) page.endProcess();
+    failed(reason);
+  };
+  const late = setTimeout(() => fail('load-timeout'), LOAD_MS).unref();
+  const settle = (): void => {
+    if (hasLoaded && !hangs) clearTimeout(late);
+  };
+  page.once('load-finished', () => {
+    hasLoaded = true;
+    settle();
   });
+  page.on('responsive', () => {
+    hangs = false;
+    settle();
+  });
+  page.on('unresponsive', () => {
+    hangs = true;
+    // On a busy computer, a page may not answer for a while as long as it loads.
+    if (hasLoaded) fail('unresponsive');
+  });
+  page.once('destroyed', () => clearTimeout(late));
+  page.on('load-failed', ({ isMainFrame }) => isMainFrame && failed('load-failed'));
   page.on('gone', () => failed('gone'));
   if (!opener) return;
   for (const event of ['new-document', 'gone', 'destroyed'] as const) {
