@@ -40,6 +40,9 @@ export function asker(send) {
   };
 }
 
+/** A shell joins the group before it becomes the program. */
+const JOIN = 'echo $$ > "$0/cgroup.procs" && exec "$@"';
+
 /** Numbers the bundles, since Node.js loads a module only once for each name. */
 let lastPart = 0;
 
@@ -47,6 +50,8 @@ let lastPart = 0;
 export class Bench {
   children = [];
   closers = [];
+  /** The folder of a group of processes (`support/halfCore.mjs`) that browsers and clients join as they start. */
+  group;
 
   static async run(work) {
     const bench = new Bench();
@@ -62,6 +67,12 @@ export class Bench {
       for (const close of bench.closers) await close();
       await rm(bench.folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
     }
+  }
+
+  spawn(exe, args, options) {
+    const child = this.group ? spawn('sh', ['-c', JOIN, this.group, exe, ...args], options) : spawn(exe, args, options);
+    this.children.push(child);
+    return child;
   }
 
   /** Runs work that uses the client's modules in this process, without showing their log. */
@@ -101,8 +112,7 @@ export class Bench {
     this.installed ??= layOutClient({ runtime: runtimeFile, folder: join(this.folder, 'installed') });
     const { exe, main } = await this.installed;
     const startedAt = Date.now();
-    const child = spawn(exe, [main, ...all], { stdio: ['pipe', 'pipe', 'ignore'] });
-    this.children.push(child);
+    const child = this.spawn(exe, [main, ...all], { stdio: ['pipe', 'pipe', 'ignore'] });
     const { ask, answer } = asker((message) => child.stdin.write(`${JSON.stringify(message)}\n`));
     createInterface(child.stdout).on('line', (line) => {
       if (line.startsWith('{"id"')) answer(JSON.parse(line));
@@ -114,7 +124,7 @@ export class Bench {
   async browser(school, { profile = join(this.folder, 'browser'), url = 'about:blank' } = {}) {
     const { findBrowser } = await this.parts(`export { findBrowser } from './src/shell/browser/find';`);
     const startedAt = Date.now();
-    const child = spawn(
+    const child = this.spawn(
       findBrowser(process.env.CLIENT_BROWSER).path,
       [
         '--headless=new',
@@ -128,7 +138,6 @@ export class Bench {
       ],
       { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
     );
-    this.children.push(child);
     const listeners = [];
     const { ask, answer } = asker((message) => child.stdio[3].write(`${JSON.stringify(message)}\0`));
     let text = '';
@@ -159,8 +168,8 @@ function trusting({ port, certificate }) {
 }
 
 /** Calls `question` until it returns something, and returns that. */
-export async function until(question, limitMs = 30_000) {
-  for (const end = Date.now() + limitMs; Date.now() < end; await pause(20)) {
+export async function until(question, limitMs = 30_000, everyMs = 20) {
+  for (const end = Date.now() + limitMs; Date.now() < end; await pause(everyMs)) {
     const answer = await question();
     if (answer) return answer;
   }
