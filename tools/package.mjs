@@ -155,7 +155,8 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
     console.log(`${relative(root, folder)}\n${relative(root, archive)}`);
     const { record } = await readRuntime(values.runtime);
     const bound = ['trust', 'resolve'].filter((key) => record[key]).map((key) => `"${key}"`);
-    if (bound.length > 0) console.log(`It only works where ${bound.join(' and ')} of the runtime file hold.`);
+    if (bound.length > 0)
+      console.error(`The runtime file has ${bound.join(' and ')}: the package only works where this holds.`);
     return 0;
   });
 }

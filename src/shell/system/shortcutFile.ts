@@ -1,5 +1,5 @@
 // Writes shortcuts for Windows: files that start a program. Windows' own scripts could write them, too, but they are
-// restricted on many computers.
+// restricted on many computers. The format is published as "MS-SHLLINK".
 
 interface Shortcut {
   /** Full path of the program, on a drive. */
@@ -20,16 +20,20 @@ const wide = (text: string): Buffer => Buffer.from(text, 'utf16le');
 const sized = (part: Buffer): Buffer => Buffer.concat([words(part.length + 2), part]);
 const text = (value: string): Buffer => Buffer.concat([words(value.length), wide(value)]);
 
-const COMPUTER = Buffer.from('1f50e04fd020ea3a6910a2d808002b30309d', 'hex');
-const drive = (name: string): Buffer => Buffer.concat([Buffer.from(`/${name}\\`), Buffer.alloc(19)]);
+/** The way to a program begins with "This PC" and a drive. After each kind come the data that belong to it. */
+const KIND = { top: 0x1f, drive: 0x2f, folder: 0x31, file: 0x32 };
+const COMPUTER = Buffer.from([KIND.top, ...Buffer.from('50e04fd020ea3a6910a2d808002b30309d', 'hex')]);
+const drive = (name: string): Buffer => Buffer.from([KIND.drive, ...Buffer.from(`${name}\\`.padEnd(22, '\0'))]);
 
-/** Describes a folder or a file on the way to the program. Its size and times may be 0, since Windows looks them up. */
+/** Describes a folder or a file on the way. Its size and times may be 0, since Windows looks them up. */
 function step(name: string, isFile: boolean): Buffer {
-  const [kind, attributes] = isFile ? [0x32, 0x20] : [0x31, 0x10];
+  const [kind, attributes] = isFile ? [KIND.file, 0x20] : [KIND.folder, 0x10];
   // Only very old programs read this name, which has no place for other letters. Zeros end it, and make its length even.
   const plain = name.replace(/[^ -~]/g, '_').padEnd(name.length + 2 - (name.length % 2), '\0');
   const short = Buffer.concat([words(kind, 0, 0, 0, 0, attributes), Buffer.from(plain)]);
-  const long = [words(3, 4, 0xbeef, 0, 0, 0, 0, 20, 0), wide(`${name}\0`), words(short.length + 2)];
+  // The whole name follows in a part of its own, between the part's mark and the place where the part begins.
+  const [version, mark, times, nameAt] = [3, [4, 0xbeef], [0, 0, 0, 0], 20];
+  const long = [words(version, ...mark, ...times, nameAt, 0), wide(`${name}\0`), words(short.length + 2)];
   return Buffer.concat([short, sized(Buffer.concat(long))]);
 }
 
