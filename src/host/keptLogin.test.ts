@@ -20,12 +20,15 @@ const file = join(folder, 'login.json');
 
 let browser: Cookie[];
 let given: CookieToSet[];
+let store: string;
 beforeEach(() => {
   vi.useFakeTimers();
   studentAppConfig._bootstrap();
   browser = [];
   given = [];
+  store = 'one';
   const cookies = {
+    store: () => store,
     get: async () => browser,
     set: async (one: CookieToSet) => void (one.name === 'RAVOZO' && given.push(one)),
   };
@@ -60,6 +63,13 @@ test.each<[string, Cookie[], givenAfterAMinute: number]>([
   given = [];
   expect(new KeptLogin(file).restore()).toBe('v');
   expect(given).toHaveLength(givenAfterAMinute);
+
+  // Another browser knows none of them.
+  for (const other of ['two', '']) {
+    [store, given] = [other, []];
+    new KeptLogin(file).restore();
+    expect(given).toHaveLength(1);
+  }
 
   // The school has ended the login meanwhile.
   browser = [];

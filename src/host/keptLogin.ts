@@ -9,8 +9,8 @@ import { type Cookie, type CookieToSet, host } from '@/shell';
 import { removalSync } from '@/shell/system/disk';
 import { APPInitLog } from '@/logger';
 
-/** `isWritten` means that the browser has the cookie on disk. The client then only reads it before it can ask there. */
-type KeptCookie = Cookie & { isWritten?: true };
+/** `writtenTo` names the store on the disk to which the browser has written the cookie. */
+type KeptCookie = Cookie & { writtenTo?: string };
 
 /** The browser writes its cookies late, but not later than this. */
 const WRITTEN_AFTER_MS = 60_000;
@@ -40,7 +40,7 @@ const mainHost = (): string => new URL(studentAppConfig._get('appHost')).hostnam
 /**
  * Keeps the login's cookies in a file of the client's own. At a start, the first requests need them before the browser
  * can be asked. After a sudden end, the browser gets back the cookies that it has lost: those that it had not written
- * yet, and those that it never writes. Only the pupil's own account may read the file, and it is never uploaded.
+ * yet, and those that it never writes. Another browser gets all of them. Only the pupil's own account may read the file, and it is never uploaded.
  */
 export class KeptLogin {
   private timer: NodeJS.Timeout | undefined;
@@ -60,8 +60,9 @@ export class KeptLogin {
   /** Call this at the start, before the first page loads. Returns the login's value, or "" if nobody is signed in. */
   restore(): string {
     const cookies = this.read();
-    for (const { isWritten, ...cookie } of cookies) {
-      if (isWritten) continue;
+    const store = host.session.cookies.store();
+    for (const { writtenTo, ...cookie } of cookies) {
+      if (store && writtenTo === store) continue;
       giveToBrowser(cookie).catch((error: Error) => APPInitLog.error('登录状态恢复失败', error.message));
     }
     this.settleLater();
@@ -116,8 +117,9 @@ export class KeptLogin {
   /** Marks what the browser has written. The browser does not get this again: the school may change or end it. */
   private async settle(): Promise<void> {
     const cookies = await loginCookies();
-    if (cookies.length === 0) this.forget();
-    else this.write(cookies.map((cookie) => (cookie.expires === undefined ? cookie : { ...cookie, isWritten: true })));
+    if (cookies.length === 0) return this.forget();
+    const writtenTo = host.session.cookies.store();
+    this.write(cookies.map((cookie) => (cookie.expires === undefined ? cookie : { ...cookie, writtenTo })));
   }
 
   private write(cookies: KeptCookie[]): void {

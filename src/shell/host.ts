@@ -3,7 +3,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { App } from './app/app';
 import { displayServer } from './browser/displayServer';
 import { earlierBrowserGone } from './browser/earlier';
-import { NoBrowser, findBrowser, refusal } from './browser/find';
+import { judgeEnd, judgeInstallation } from './browser/failedStart';
+import { findBrowser, noteRefusal } from './browser/find';
 import { firstColour } from './browser/firstColour';
 import { removeShortcutsOf, removeShortcutsSoon } from './browser/icons';
 import { installApp, keepIdentity, knownIdentity, loseIdentity, updateApp } from './browser/identity';
@@ -12,12 +13,12 @@ import { launch } from './browser/launch';
 import type { Browser } from './browser/launch';
 import { HANGS_AFTER_MS } from './browser/patience';
 import { BrowserGone, Pipe } from './browser/pipe';
-import { isRefusal } from './browser/policies';
+import { refusedBy } from './browser/policies';
 import { writePreferences } from './browser/preferences';
 import { profileIn } from './browser/profile';
-import { lookOf, serveShell } from './browser/shellServer';
+import { type Look, lookOf, serveShell } from './browser/shellServer';
+import type { LaunchOptions } from './browser/switches';
 import { removeWindowButtons } from './browser/windowButtons';
-import { complain } from './faults';
 import { Messages } from './messages';
 import { Farewells } from './pages/farewells';
 import { Exits } from './pages/exits';
@@ -55,6 +56,8 @@ export class BrowserHost implements Host {
   private readonly pageProcesses = new PageProcesses(this.pipe, this.traces);
   private readonly allProcesses = new Processes(this.pipe);
   private browser: Browser | null = null;
+  /** The browser's program. */
+  private path = '';
   private userAgent = '';
   private buttonsWidth = 0;
   private origin: Promise<string> = new Promise(() => {});
@@ -80,6 +83,7 @@ export class BrowserHost implements Host {
       this.pipe,
       () => this.livingSession(),
       () => this.profile(),
+      () => this.cookieStore(),
     ),
     () => this.livingSession(),
     new Exits(this.pipe, this.targets, (...details) => this.app.emit('turned-away', ...details)),
@@ -93,7 +97,8 @@ export class BrowserHost implements Host {
     () => this.origin,
     this.displays,
     (error) => {
-      if (isRefusal(error)) return this.app.fail(refusal(this.lastBrowser(), 'DeveloperToolsAvailability').message);
+      const policy = refusedBy(error);
+      if (policy) return this.app.fail(noteRefusal(this.lastBrowser(), policy).message);
       // The browser may have lost the installed app: the next start installs it again.
       loseIdentity(this.profile());
       this.app.fail(error.message);
@@ -145,6 +150,7 @@ export class BrowserHost implements Host {
     this.app.configure(settings);
     if (!(await this.app.acquire())) return false;
     const found = findBrowser(settings.browser, this.noteFile());
+    this.path = found.path;
     this.app.engineVersion = found.version;
     const { userAgent = '' } = settings;
     this.userAgent = typeof userAgent === 'string' ? userAgent : userAgent();
@@ -175,15 +181,11 @@ export class BrowserHost implements Host {
     watchLogind((event) => this.power.emit(event), this.app.settings.headless);
   }
 
-  private async raise(found: FoundBrowser, launched: () => void): Promise<string> {
-    const { path } = found;
-    const profile = this.profile();
+  private async launchOptions(browser: FoundBrowser, look: Look): Promise<LaunchOptions> {
     const { settings } = this.app;
-    const known = knownIdentity(profile);
-    const isInstalled = known !== null && !known.isLost;
-    if (!isInstalled) this.app.checkSpace();
-    const look = lookOf(settings);
-    const buttons = removeWindowButtons(join(profile, 'desktop'), settings.headless);
+    const profile = this.profile();
+    const ownSettings = join(profile, 'desktop');
+    const buttons = removeWindowButtons(ownSettings, settings.headless);
     this.buttonsWidth = buttons.width;
     const [{ port }, locale, server] = await Promise.all([
       serveShell(look),
@@ -192,25 +194,27 @@ export class BrowserHost implements Host {
       earlierBrowserGone(profile),
     ]);
     this.desktop.bringsBack = settings.headless || server === 'x11';
-    const options = {
-      browser: found,
+    return {
+      browser,
       profile,
       shellPort: port,
       userAgent: this.userAgent,
       displayServer: server,
       settings,
-      env: { ...locale, ...buttons.env, ...firstColour(join(profile, 'desktop'), look.ground) },
+      env: { ...locale, ...buttons.env, ...firstColour(ownSettings, look.ground) },
     };
-    if (isInstalled && known.stamp !== look.stamp && known.notUpdatedBy !== found.version) {
-      await updateApp(options).then(
-        () => keepIdentity(profile, { origin: known.origin, stamp: look.stamp }),
-        (error: Error) => {
-          complain(`The windows keep their former name and icon: ${error.message}`);
-          // The client also works with these. Only another version of the browser may be able to change them.
-          keepIdentity(profile, { ...known, notUpdatedBy: found.version });
-        },
-      );
-    }
+  }
+
+  private async raise(found: FoundBrowser, launched: () => void): Promise<string> {
+    const { path } = this;
+    const { settings } = this.app;
+    const profile = this.profile();
+    const known = knownIdentity(profile);
+    const isInstalled = known !== null && !known.isLost;
+    if (!isInstalled) this.app.checkSpace();
+    const look = lookOf(settings);
+    const options = await this.launchOptions(found, look);
+    if (isInstalled) await updateApp(known, look.stamp, options);
     writePreferences(profile, settings);
     letPagesPlay(this.pipe, this.targets, this.messages);
     const browser = launch(this.pipe, options, (helper) => this.app.emit('child-gone', helper));
@@ -226,30 +230,20 @@ export class BrowserHost implements Host {
       this.session.requests.start(),
     ]);
     await ready.catch(async (error: Error) => {
-      if (!(error instanceof BrowserGone)) throw error;
-      const faults = await browser.lastFaults();
-      if (browser.isRefusing()) throw refusal(this.lastBrowser(), 'RemoteDebuggingAllowed');
-      // Otherwise somebody who installs another browser would get this one again and again. A browser that has made the
-      // profile keeps it: this start may have failed for want of a display, and another browser could lose the logins.
-      if (!known) this.lastBrowser().judge('fails');
-      // The usual reason is that there is no display.
-      const fault = browser.isSilent() ? 'gives no answer' : 'has ended as it started';
-      throw new NoBrowser(`"${path}" ${fault}: ${faults || 'install another Chromium.'}`);
+      throw error instanceof BrowserGone ? await judgeEnd(browser, path, this.lastBrowser(), known !== null) : error;
     });
-    void browser.ended.then(() => browser.lastFaults()).then((faults) => this.app.browserLost(faults));
-    const origin = isInstalled ? known.origin : await this.install(path, known?.origin);
-    if (!isInstalled) keepIdentity(profile, { origin, stamp: look.stamp });
+    void browser.ended.then(async (code) => this.app.browserLost(code, await browser.lastFaults()));
+    let origin = known?.origin;
+    if (!origin || !isInstalled) {
+      origin = await installApp(this.pipe, origin).catch((error: Error) => {
+        // The disk may have become full only after the browser was started.
+        this.app.checkSpace();
+        throw judgeInstallation(error, path, this.lastBrowser());
+      });
+      keepIdentity(profile, { origin, stamp: look.stamp });
+    }
     this.lastBrowser().judge('works');
     return origin;
-  }
-
-  private install(path: string, former?: string): Promise<string> {
-    return installApp(this.pipe, former).catch((error: Error) => {
-      // The disk may have become full only after the browser was started.
-      this.app.checkSpace();
-      this.lastBrowser().judge('fails');
-      throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);
-    });
   }
 
   /** Ends the browser, but not this process. */
@@ -270,6 +264,12 @@ export class BrowserHost implements Host {
     if (!session && targetId)
       ({ sessionId: session } = await this.pipe.send('Target.attachToTarget', { targetId, flatten: true }));
     if (session) await writeCookies(this.pipe, session, this.profile());
+  }
+
+  /** Another browser may be unable to read the cookies, and so may a much newer version. They also go with the app. */
+  private cookieStore(): string {
+    const known = knownIdentity(this.profile());
+    return known && !known.isLost ? `${this.path} ${Number.parseInt(this.app.engineVersion)} ${known.origin}` : '';
   }
 
   private profile = (): string => profileIn(this.app.path('userData'));

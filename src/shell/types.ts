@@ -532,6 +532,8 @@ export interface HostCookies {
   clear(): Promise<void>;
   /** Resolves when all cookies are on the disk. */
   flush(): Promise<void>;
+  /** Names the store on the disk. It is another one if the browser may not know the cookies of earlier starts. */
+  store(): string;
 }
 
 /**

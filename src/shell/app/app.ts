@@ -141,10 +141,18 @@ export class App extends Emitter<AppEvents> implements HostApp {
     this.quitting = true;
   }
 
-  /** `lastFaults` holds the browser's last error messages. */
-  browserLost(lastFaults: string): void {
-    if (!this.quitting)
-      this.fail('The browser that shows the client has ended unexpectedly.', BROWSER_LOST, lastFaults);
+  /** `exitCode` is the browser's own, and `lastFaults` holds its last error messages. */
+  browserLost(exitCode: number | null, lastFaults: string): void {
+    if (this.quitting) return;
+    // On Windows, the browser ends by itself when the person logs off or shuts the machine down. The client, which has no
+    // windows of its own there, is not told.
+    if (process.platform === 'win32' && exitCode === 0) {
+      this.quitting = true;
+      this.emit('will-quit');
+      this.emit('quit', 0);
+      process.exit(0);
+    }
+    this.fail('The browser that shows the client has ended unexpectedly.', BROWSER_LOST, lastFaults);
   }
 
   /** Ends a client that cannot go on, and tells the person why. `details` are for support alone. */

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { factsInside, findBrowser, refusal } from './find';
+import { factsInside, findBrowser, noteRefusal } from './find';
 import { LastBrowser } from './lastBrowser';
 
 let folder: string;
@@ -55,7 +55,7 @@ test('a browser that has refused the client is only tried again if there is no o
   const refusing = ['chromium', 'google-chrome'].map((name) => install(name, 'Chromium 156.0.8078.73'));
   for (const path of refusing) {
     expect(findBrowser(undefined, note).path).toBe(path);
-    expect(refusal(new LastBrowser(note), 'RemoteDebuggingAllowed').message).toMatch(
+    expect(noteRefusal(new LastBrowser(note), 'RemoteDebuggingAllowed').message).toMatch(
       / Chromium .*RemoteDebuggingAllowed = true$/,
     );
   }

@@ -126,7 +126,7 @@ function* candidates({ browser, refusing }: LastBrowser): Iterable<string> {
  * Notes that the browser of this start refuses the client. That happens if the browser gets its policies from a server.
  * Returns the error for the person.
  */
-export function refusal(last: LastBrowser, policy: Policy): NoBrowser {
+export function noteRefusal(last: LastBrowser, policy: Policy): NoBrowser {
   last.judge('refuses');
   return new NoBrowser(askAdministrator([policy], last.browser?.name));
 }

@@ -4,11 +4,13 @@ import { randomBytes } from 'node:crypto';
 import { readFileSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { complain } from '../faults';
 import { writeWholeSync } from '../system/disk';
-import { launch, type LaunchOptions } from './launch';
+import { launch } from './launch';
 import { HANGS_AFTER_MS } from './patience';
 import { Pipe } from './pipe';
 import { SHELL_HOST } from './shellServer';
+import type { LaunchOptions } from './switches';
 
 export interface Identity {
   origin: string;
@@ -83,14 +85,14 @@ const UPDATE = `(async () => {
   return apps.length > 0;
 })().catch((error) => error.message)`;
 
-/** Name and icon are not worth a longer wait before the first window. */
-const UPDATED_WITHIN_MS = 10_000;
+/** Even a busy machine needs less. */
+const UPDATED_WITHIN_MS = 30_000;
 
 /**
  * Makes the browser read name and icon of the installed app again. That is done by another browser process without a
- * display. On a display the page for it would open as a browser window. Only newer browsers have this page.
+ * display. On a display the page for it would open as a browser window.
  */
-export async function updateApp(options: LaunchOptions): Promise<void> {
+async function readAgain(options: LaunchOptions): Promise<void> {
   const pipe = new Pipe();
   const browser = launch(pipe, { ...options, settings: { ...options.settings, headless: true } });
   const late = pause(UPDATED_WITHIN_MS, undefined, { ref: false }).then(() => {
@@ -114,5 +116,21 @@ async function pressUpdate(pipe: Pipe): Promise<void> {
     if (typeof outcome === 'string') throw new Error(outcome);
     if (outcome) return;
     await pause(10);
+  }
+}
+
+/**
+ * Gives the installed app its present name and icon. The client also works with the former ones, and older browsers do not
+ * have the page that is needed. So after a failure, only another version of the browser tries again.
+ */
+export async function updateApp(identity: Identity, stamp: string, options: LaunchOptions): Promise<void> {
+  const { profile, browser } = options;
+  if (identity.stamp === stamp || identity.notUpdatedBy === browser.version) return;
+  try {
+    await readAgain(options);
+    keepIdentity(profile, { origin: identity.origin, stamp });
+  } catch (error) {
+    complain(`The windows keep their former name and icon: ${(error as Error).message}`);
+    keepIdentity(profile, { ...identity, notUpdatedBy: browser.version });
   }
 }

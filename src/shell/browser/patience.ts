@@ -4,5 +4,8 @@
  */
 export const HANGS_AFTER_MS = 60_000;
 
-/** A browser that has given no first answer by then has failed. A person would not wait longer for a first window. */
-export const ANSWERS_WITHIN_MS = 30_000;
+/**
+ * A browser that has given no first answer by then has failed. Just after an old computer was switched on, its disk can
+ * need more than a minute to read the browser.
+ */
+export const ANSWERS_WITHIN_MS = 120_000;

@@ -48,18 +48,25 @@ export class Pipe {
   private readonly listeners = new Map<string, ((params: never, session: string) => void)[]>();
 
   private output: Writable | null = null;
+  /** What was sent before the first answer. If the browser ends without one, the next one gets all of it. */
   private early: string[] = [];
+  /** Whether the browser has said anything. */
+  isAnswered = false;
   private held: (() => void) | undefined;
 
-  /** Commands that were sent before this have waited, and are sent now. */
+  /** Commands that were sent before this have waited, and are sent now. Can be called again until there is an answer. */
   connect(output: Writable, input: Readable): void {
     this.output = output;
     input.setEncoding('utf8');
-    input.on('data', (chunk: string) => this.receive(chunk));
-    input.on('error', () => this.close());
-    output.on('error', () => this.close());
+    input.on('data', (chunk: string) => {
+      this.isAnswered = true;
+      this.early = [];
+      this.receive(chunk);
+    });
+    const lost = (): void => void (this.isAnswered && this.close());
+    input.on('error', lost);
+    output.on('error', lost);
     for (const text of this.early) output.write(text);
-    this.early = [];
   }
 
   send<Name extends keyof Commands>(method: Name, params?: Params<Name>, session?: string): Promise<Result<Name>> {
@@ -72,8 +79,8 @@ export class Pipe {
       const text = JSON.stringify({ id, method, params: params ?? {}, sessionId: session }) + '\0';
       if (isTooLong(text)) return fail(new Error(`${method}: too large for the browser`));
       this.waiting.set(id, { method, session, done, fail });
-      if (this.output) this.output.write(text);
-      else this.early.push(text);
+      if (!this.isAnswered) this.early.push(text);
+      this.output?.write(text);
     }) as Promise<Result<Name>>;
   }
 

@@ -27,6 +27,12 @@ const needed = {
       (value === 2 || value === '0x2') && !listIn(allowed).includes('*'),
     wish: 'DefaultJavaScriptSetting = 1',
   },
+  // The client's address is made by chance, so that only "*" can name it.
+  DefaultControlledFrameSetting: {
+    forbids: ({ DefaultControlledFrameSetting: value, ControlledFrameAllowedForUrls: allowed }: Values) =>
+      (value === 2 || value === '0x2') && !listIn(allowed).includes('*'),
+    wish: 'DefaultControlledFrameSetting = 1',
+  },
   // Where all addresses are blocked but a few, the client's own pages are blocked as well.
   URLBlocklist: {
     forbids: ({ URLBlocklist: blocked, URLAllowlist: allowed }: Values) =>
@@ -91,8 +97,14 @@ export function policiesAgainst(browser: string): Policy[] {
   return names.filter((name) => needed[name].forbids(values));
 }
 
-/** Whether the browser has refused to show the client. It does so also for policies that come from elsewhere. */
-export const isRefusal = ({ message }: Error): boolean => message === 'Target.attachToTarget: Not allowed';
+/** The documents of windows get no frames that could show a page. */
+export class NoFrames extends Error {}
+
+/** Returns the policy by which the browser refuses to show the client, which may also come from a server. */
+export function refusedBy(error: Error): Policy | undefined {
+  if (error instanceof NoFrames) return 'DefaultControlledFrameSetting';
+  return error.message === 'Target.attachToTarget: Not allowed' ? 'DeveloperToolsAvailability' : undefined;
+}
 
 /** Returns a message that the pupil can hand on to those who manage the machine. */
 export function askAdministrator(policies: readonly Policy[], browser = ''): string {

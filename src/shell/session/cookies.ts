@@ -36,6 +36,7 @@ export class Cookies implements HostCookies {
     private readonly pipe: Pipe,
     private readonly livingSession: () => string | null,
     private readonly profile: () => string,
+    readonly store: () => string,
   ) {}
 
   /**

@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import { HANGS_AFTER_MS } from '../browser/patience';
 import { BrowserGone, type Pipe } from '../browser/pipe';
+import { NoFrames } from '../browser/policies';
 import type { Shell } from '../inBrowser/shell';
 
 export type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>;
@@ -157,10 +158,14 @@ export class ShellDocument {
   }
 
   private async whenLoaded(): Promise<void> {
-    const expression = 'document.readyState === "complete" && shell';
+    // The blank document that comes first knows neither `shell` nor frames.
+    const itself = 'shell && "request" in document.createElement("controlledframe") ? shell : "no frames"';
+    const expression = `document.readyState === "complete" && (${itself})`;
     const until = performance.now() + HANGS_AFTER_MS;
     while (performance.now() < until && !this.isLost) {
       const answer = await this.pipe.send('Runtime.evaluate', { expression }, this.session).catch(() => null);
+      if (answer?.result.value === 'no frames')
+        throw new NoFrames('The browser shows no pages in the client’s windows.');
       if (answer?.result.objectId && !answer.exceptionDetails) {
         this.functions = answer.result.objectId;
         return;

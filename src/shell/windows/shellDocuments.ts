@@ -1,5 +1,5 @@
 import type { Pipe } from '../browser/pipe';
-import { isRefusal } from '../browser/policies';
+import { refusedBy } from '../browser/policies';
 import type { Displays } from '../system/displays';
 import type { Frames, SpareFrame } from './frames';
 import { NoWindow, ShellDocument } from './shellDocument';
@@ -51,7 +51,7 @@ export class ShellDocuments {
     const { pipe, displays } = this;
     const attached = (session: string): void => void displays.read(pipe, session).catch(() => {});
     const document = ShellDocument.open(pipe, origin, { launched, attached });
-    document.catch((error: Error) => (error instanceof NoWindow || isRefusal(error)) && this.cannotOpen(error));
+    document.catch((error: Error) => (error instanceof NoWindow || refusedBy(error)) && this.cannotOpen(error));
     return document;
   }
 

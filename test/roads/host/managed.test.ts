@@ -38,8 +38,13 @@ test.skipIf(!canHide)('a pupil whose browser is forbidden learns what the admini
       '{"URLBlocklist": ["*"], "URLAllowlist": ["korvani.test"]}',
       'URLBlocklist / URLAllowlist = [..., "isolated-app://*", "client.invalid"]',
     ],
-    // The client cannot read these two, and hears of them from the browser alone.
+    [
+      '{"DefaultControlledFrameSetting": 2, "ControlledFrameAllowedForUrls": ["https://korvani.test"]}',
+      'DefaultControlledFrameSetting = 1',
+    ],
+    // The client cannot read these, and hears of them from the browser alone.
     ['{"RemoteDebuggingAllowed": false} // since autumn', 'RemoteDebuggingAllowed = true'],
+    ['{"DefaultControlledFrameSetting": 2} // since autumn', 'DefaultControlledFrameSetting = 1'],
     ['{"DeveloperToolsDisabled": true}', 'DeveloperToolsAvailability = 1'],
   ];
   for (const [policies, wish] of cases) {

@@ -131,11 +131,6 @@ test('without a suitable browser, the client says what to do', async () => {
     exit 1`,
   );
   await chmod(blind, 0o755);
-  const silent = join(folder, 'silent');
-  await writeFile(silent, '#!/bin/sh\n[ "$1" = --version ] && exec echo Chromium 156.0.7800.1\nexec sleep 600\n');
-  await chmod(silent, 0o755);
-  // The client waits half a minute for this one, and meanwhile the others have their turn.
-  const waiting = await startClient({ school, env: { CLIENT_BROWSER: silent } });
   // A client that has run before would find its last browser again.
   const dataDir = await testFolder();
   await mkdir(join(ownFolder({ dataDir }), 'browser'), { recursive: true });
@@ -161,10 +156,6 @@ test('without a suitable browser, the client says what to do', async () => {
     expect(stderr.trim().split('\n')).toHaveLength(1);
     expect(code).toBe(1);
   }
-  expect(await waiting.ended).toMatchObject({
-    code: 1,
-    stderr: expect.stringMatching(/silent" gives no answer/) as string,
-  });
 });
 
 test.skipIf(!hasDisplay)('the developer tools open for each window if the runtime file asks for them', async () => {
