@@ -10,29 +10,23 @@ import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { type CookieToSet, host } from '@/shell';
 import { APPInitLog, rememberLogin } from '@/logger';
-import { parseSetCookie } from '@/shell/session/setCookie';
+import { nameOf, pairsOf, parseSetCookie } from '@/shell/session/setCookie';
 import { TIPS } from '@/utils/constants';
 import { inTurn } from '@/utils/inTurn';
 import { keptLogin } from './keptLogin';
 
-type Pair = [name: string, value: string];
+const namesOf = (cookie: string): string => pairsOf(cookie).map(nameOf).join(', ');
 
-function pairsOf(cookie: string): Pair[] {
-  return cookie.split(';').flatMap((piece): Pair[] => {
-    const at = piece.indexOf('=');
-    return at < 0 ? [] : [[piece.slice(0, at).trim(), piece.slice(at + 1)]];
-  });
-}
-
-const namesOf = (cookie: string): string =>
+/** Returns the logins that a request with this cookie carries. */
+const loginsIn = (cookie: string | undefined): string[] =>
   pairsOf(cookie)
-    .map(([name]) => name)
-    .join(', ');
+    .filter((pair) => nameOf(pair) === LOGIN_COOKIE)
+    .map((pair) => pair.slice(LOGIN_COOKIE.length + 1));
 
 /** Adds the new cookie's pairs to the old ones. A pair replaces the old one with the same name. */
-export function mergeCookies(old: string, fresh: string): string {
-  const merged = new Map([...pairsOf(old), ...pairsOf(fresh)]);
-  return [...merged].map(([name, value]) => `${name}=${value}`).join(';');
+function mergeCookies(old: string, fresh: string): string {
+  const pairs = [...pairsOf(old), ...pairsOf(fresh)].filter((pair) => pair.includes('='));
+  return [...new Map(pairs.map((pair) => [nameOf(pair), pair])).values()].join(';');
 }
 
 /** Returns the part of a page's text that can be the value of one cookie, so that the text cannot break the header. */
@@ -130,7 +124,7 @@ export class SessionHandle {
 
   /** The value of the login that the client's own requests carry, "" for none. */
   private get login(): string {
-    return new Map(pairsOf(memoryData.get(MemoryKey.cookie) ?? '')).get(LOGIN_COOKIE) ?? '';
+    return loginsIn(memoryData.get(MemoryKey.cookie)).at(-1) ?? '';
   }
 
   /** The last cookie of an answer counts. Without a login, nothing changes until a page reports one. */
@@ -152,8 +146,7 @@ export class SessionHandle {
   }
 
   /** Whether a request comes from before a sign-out. Its answer must not sign anybody in, or the next pupil out. */
-  private isLate = (sent: string): boolean =>
-    pairsOf(sent).some(([name, value]) => name === LOGIN_COOKIE && value !== '' && this.ended.has(value));
+  private isLate = (sent: string): boolean => loginsIn(sent).some((value) => value !== '' && this.ended.has(value));
 
   /** The browser has taken the cookie of a late answer. In its place it gets the present login, or none. */
   private takeBack(answered: CookieToSet): Promise<void> {

@@ -1,13 +1,46 @@
-// The vocabulary of the school's class pages. The client's own pages use only a part of it.
+// The vocabulary of the school's class pages.
 import { mirrored } from './mirrored';
 
-export { Hooks as ContainerHook } from '@/enum/baseContainer';
 export { TeacherType } from '@/enum/roomType';
-
-export const StreamRole = { HOST: 0, AUDIENCE: 1, MONITOR: 2 } as const;
-export const StreamMode = { RTC: 0, RTC_LIVE: 1, RTC_RTMP: 2, RTMP: 3 } as const;
 export const Definition = { HD: 'high', SD: 'standard', FHD: 'ultra', AUTO: 'auto' } as const;
 export type Definition = (typeof Definition)[keyof typeof Definition];
+export const PlayerEvent = {
+  initSdkCb: 'initSdkCb',
+  subscribeStreamCb: 'subscribeStreamCb',
+  onError: 'roomEvent_onError',
+  onRoomStateChange: 'onRoomStateChange',
+  onVideoDataStatus: 'onVideoDataStatus',
+  onPlayStateChange: 'onPlayStateChange',
+} as const;
+export const ViewId = {
+  room: 10001,
+  center: 10009,
+  course: 10002,
+  team: 10005,
+  student: 11000,
+  side: 10003,
+  myAvatar: 10004,
+  teacherAvatar: 10007,
+  assistTeacherChat: 10008,
+  chat: 10017,
+  header: 10010,
+  main: 10011,
+  teamName: 10015,
+  groupName: 10019,
+  chatContent: 10020,
+  chatInput: 10021,
+  chatContentTea: 10024,
+  groupEnergy: 10022,
+} as const;
+export const CoursewareRatio = mirrored('16:9', '4:3');
+export const LoadingAreaStatus = { ING: 1, PASS: 2, FAIL: 3, ABORT: 4, NOTFOUND: 5 } as const;
+export const MixRoomType = { LIVE: 1, LBP: 2, REPLAY: 3, AI: 4 } as const;
+
+// @offered: all that follows.
+
+export { Hooks as ContainerHook } from '@/enum/baseContainer';
+export const StreamRole = { HOST: 0, AUDIENCE: 1, MONITOR: 2 } as const;
+export const StreamMode = { RTC: 0, RTC_LIVE: 1, RTC_RTMP: 2, RTMP: 3 } as const;
 export const DefinitionKey = { HD: 'HD', SD: 'SD', FHD: 'FHD', AUTO: 'AUTO' } as const;
 export const StreamRoomKind = { LIVE: 0, MEETING: 1 } as const;
 export const CallResult = { success: 0, fail: 1 } as const;
@@ -21,14 +54,6 @@ export const PlayerOperation = mirrored(
   'destroy',
   'switchDefinition',
 );
-export const PlayerEvent = {
-  initSdkCb: 'initSdkCb',
-  subscribeStreamCb: 'subscribeStreamCb',
-  onError: 'roomEvent_onError',
-  onRoomStateChange: 'onRoomStateChange',
-  onVideoDataStatus: 'onVideoDataStatus',
-  onPlayStateChange: 'onPlayStateChange',
-} as const;
 export const InitState = { INIT: 0, SUCCESS: 1, FAIL: 2, PENDING: 3 } as const;
 export const NetworkState = { WEAKLY_NETWORK: 0, RE_ALIVE: 1, DISCONNECT: 2 } as const;
 export const MicError = {
@@ -68,28 +93,6 @@ export const HeaderOperation = {
   hotChart: 7,
   chat: 8,
 } as const;
-
-// The layout of the room.
-export const ViewId = {
-  room: 10001,
-  center: 10009,
-  course: 10002,
-  team: 10005,
-  student: 11000,
-  side: 10003,
-  myAvatar: 10004,
-  teacherAvatar: 10007,
-  assistTeacherChat: 10008,
-  chat: 10017,
-  header: 10010,
-  main: 10011,
-  teamName: 10015,
-  groupName: 10019,
-  chatContent: 10020,
-  chatInput: 10021,
-  chatContentTea: 10024,
-  groupEnergy: 10022,
-} as const;
 export const ViewName = {
   'my-video': 'myVideo',
   'team-name': 'teamName',
@@ -105,12 +108,8 @@ export const ViewName = {
 } as const;
 export const teacherType = { stand: 1, sit: 2 } as const;
 export const CoursewareRatioCode = { '16:9': 1, '4:3': 2 } as const;
-export const CoursewareRatio = mirrored('16:9', '4:3');
 export const ContainerKind = { IFRAME: 0, BV: 1 } as const;
 export const ContainerCreateState = { beforeCreate: 0, created: 1, createError: 2, destroy: 3 } as const;
-
-// The lecture and its containers.
-export const LoadingAreaStatus = { ING: 1, PASS: 2, FAIL: 3, ABORT: 4, NOTFOUND: 5 } as const;
 export const LectureAction = mirrored(
   'lectureBootstrap',
   'lectureStart',
@@ -130,4 +129,3 @@ export const LectureUpdateEvent = mirrored(
 );
 export const ContainerSide = { BACK: 0, FRONT: 1 } as const;
 export const ContainerResult = { SUCCESS: 0, ERROR: 1 } as const;
-export const MixRoomType = { LIVE: 1, LBP: 2, REPLAY: 3, AI: 4 } as const;

@@ -53,14 +53,13 @@ export class LCSManager extends EventEmitter<{ message: [records: Fields[], opti
     this.client = undefined;
   }
 
-  /** Does the same as `stop`, because a stopped client is never used again. */
+  /** Does the same as `stop`, because a stopped client is never used again. @offered */
   destroy(): void {
     this.stop();
   }
 
   /**
-   * Returns the address that the cloud rules name for live signals. Rules with a single group do not count. Offered to
-   * other modules; the client itself does not call it.
+   * Returns the address that the cloud rules name for live signals. Rules with a single group do not count. @offered
    */
   getScsOrigin(): string {
     let domain: string | undefined;

@@ -30,7 +30,8 @@ const { eventBus } = await import('./eventBus');
 const { default: AppLayout } = await import('./layout/AppLayout.vue');
 const { trackingPlugin } = await import('./monitoring/tracking');
 const { onPageActive, onPageOffline } = await import('./pageHooks');
-const { hasLostPage, withBackStack } = await import('./router/backStack');
+const { withBackStack } = await import('./router/backStack');
+const { hasLostPage } = await import('./router/pageLoads');
 const { appId, homeAppStore } = await import('./store');
 const { winStorage } = await import('./winStorage');
 

@@ -1,8 +1,10 @@
-// The client's methods, by the names that the pages of the school's rooms use. This page needs only the first table.
+// The client's methods, by the names that the pages of the school's rooms use.
 import { mirrored } from '@kit/classroom/mirrored';
 
 /** For `executeHostMethod`. */
 export const OfflineHostMethod = mirrored('saveOfflinePlayProgress', 'getDecodeM3U8Path', 'getOfflineThemeFile');
+
+// @offered: all that follows.
 
 export const RoomHostMethod = {
   IsSupportEyepro: 'isSupportEyepro',

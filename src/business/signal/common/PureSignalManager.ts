@@ -63,7 +63,7 @@ export class PureSignalManager extends SignalManager {
     }
   }
 
-  /** Delivers signals that a developer has made up. Offered; the client itself does not call it. */
+  /** Delivers signals that a developer has made up. @offered */
   sendSignalFromDev(signals: NumberedSignal[]): void {
     this.handleSignals(signals);
   }

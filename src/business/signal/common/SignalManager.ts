@@ -25,7 +25,7 @@ export abstract class SignalManager {
 
   constructor(readonly label: string) {}
 
-  /** Listens for short notices that the pupil should see. Returns a function that stops listening. */
+  /** Listens for short notices that the pupil should see. Returns a function that stops listening. @offered */
   static onAction(listener: NoticeListener): () => void {
     SignalManager.listener = [...SignalManager.listener, listener];
     return () => void (SignalManager.listener = SignalManager.listener.filter((other) => other !== listener));
@@ -56,7 +56,7 @@ export abstract class SignalManager {
     this.handleSignals(kept, channel);
   }
 
-  /** Gets signals from this source, no longer from the one before. Offered; the client itself does not call it. */
+  /** Gets signals from this source, no longer from the one before. @offered */
   setSource(source: SignalSource | undefined): void {
     this.source?.unSubscribe(this.hearSource);
     source?.subscribe(this.hearSource);

@@ -19,31 +19,30 @@ function loginSuccess(reply?: LoginResult): void {
   void startSession(reply.data?.ravozo ?? '');
 }
 
-/** Hides the password view's line of links, and puts the link to the login by code beside the check box. */
-function arrangePasswordView(): void {
-  const [title] = inPanel('.qLog__Active > .krvLogin__title');
+/** The line with the check box is above a view's links, or in their place. */
+const BOTTOM = { aboveLinks: 68, alone: 26 };
+
+function hideLinks(): void {
   const [links] = inPanel('.qLog__Active > .krvLogin__links');
-  if (!title || !links) return console.warn('登陆弹窗样式兼容失败');
-  title.style.bottom = '-58px';
+  if (!links) return console.warn('登陆弹窗样式兼容失败');
   links.hidden = true;
 }
 
 export function useLoginPanel() {
   /** Whether the line with the check box is shown, and its distance from the bottom edge. */
   const isShow = ref(true);
-  const autoBottom = ref(68);
+  const autoBottom = ref(BOTTOM.aboveLinks);
   /** Without this tick, the client signs the pupil out at its next start. */
   const checked = ref(pageStorage.get('auto_login') !== 'false');
   watch(checked, (isChecked) => pageStorage.set('auto_login', String(isChecked)), { flush: 'sync' });
   let domList: HTMLElement[] = [];
 
   function viewChange({ to }: { to: string }): void {
-    isShow.value = to !== 'Reset' && to !== 'Register';
-    if (to === 'mLogin') autoBottom.value = 68;
-    if (to === 'Login') {
-      autoBottom.value = 26;
-      arrangePasswordView();
-    }
+    // Here, the password view does not offer a new password or an account.
+    if (to === 'Login') hideLinks();
+    isShow.value = inPanel('.krvLogin__signIn.qLog__Active').length > 0;
+    const hasLinks = inPanel('.qLog__Active > .krvLogin__links:not([hidden])').length > 0;
+    autoBottom.value = hasLinks ? BOTTOM.aboveLinks : BOTTOM.alone;
     for (const eye of domList) eye.classList.remove(EYE_ACTIVE);
     const fields = inPanel('.qLog__Active input') as HTMLInputElement[];
     fields.find((field) => !field.value && !field.closest('[hidden]'))?.focus();
@@ -52,8 +51,7 @@ export function useLoginPanel() {
   function initLogin(): void {
     // The new panel appears a moment later. Until then the old one must not take clicks.
     document.getElementById('krv_login')?.remove();
-    const viewList = ['mLogin', 'Login', 'Logout', 'Reset', 'Register'];
-    const sdk = new LoginPanel({ el: '#login-container', sdkConfig: sdkConfig(), isPc: true, viewList });
+    const sdk = new LoginPanel({ el: '#login-container', sdkConfig: sdkConfig(), isPc: true });
     window.loginSDK = sdk
       .on('init', () => {
         domList = inPanel('.krvLogin__icon-eye');

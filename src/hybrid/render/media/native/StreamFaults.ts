@@ -55,12 +55,12 @@ async function tracksOf({ address }: Piece): Promise<number | 'gone' | undefined
   return start instanceof Uint8Array ? tracksIn(start) : start;
 }
 
-/** Returns the segments before the first one that has so many tracks, as far as they come. */
+/** Returns the segments before the first one that has so many tracks, as far as they come. Lost ones have none. */
 async function firstWithFewer(tracks: number, pieces: readonly Piece[]): Promise<Piece[]> {
   const fewer: Piece[] = [];
   for (const piece of pieces) {
     const count = await tracksOf(piece);
-    if (count === undefined || Number(count) >= tracks) break;
+    if (count === undefined || (count !== 'gone' && count >= tracks)) break;
     fewer.push(piece);
   }
   return fewer;
@@ -71,13 +71,13 @@ const isFromNetwork = (address: string): boolean => /^https?:/i.test(address) &&
 export class StreamFaults {
   /** Whether the browser takes the lesson for a live stream, since its playlist has no end mark. */
   isEndless = false;
-  /** How often the stream has failed near this second. */
+  /** How often the stream has failed around this second. */
   private failures = 0;
-  private place = 0;
+  private around = 0;
   /** How often the school has answered after these failures. Those without a line say nothing about the segments. */
   private answered = 0;
-  /** Where the last failure was, and the end of what the browser had loaded by then. */
-  private position = 0;
+  /** The second of the last failure, and the end of what the browser had loaded by then. */
+  private lastAt = 0;
   private loaded = 0;
   private readonly damaged = new Set<string>();
   /** Playlists that the school does not have. */
@@ -94,10 +94,10 @@ export class StreamFaults {
    * place, there are `most` more tries. Then it returns nothing. For a copy, the browser does not tell what it has loaded.
    */
   pauseAfter(position: number, buffered: TimeRanges | undefined, most: number): number | undefined {
-    if (Math.abs(position - this.place) > PLACE) {
-      [this.place, this.failures, this.answered, this.loaded] = [position, 0, 0, 0];
+    if (Math.abs(position - this.around) > PLACE) {
+      [this.around, this.failures, this.answered, this.loaded] = [position, 0, 0, 0];
     }
-    this.position = position;
+    this.lastAt = position;
     this.loaded = Math.max(this.loaded, position, buffered?.length ? buffered.end(0) : 0);
     this.failures++;
     if (this.retries < 0) return 0;
@@ -160,8 +160,8 @@ export class StreamFaults {
   }
 
   private async atFault(pieces: readonly Piece[]): Promise<Piece[]> {
-    const { position, loaded } = this;
-    const near = pieces.filter(({ from, to }) => to > position && from < position + LOADED_AHEAD);
+    const { lastAt, loaded } = this;
+    const near = pieces.filter(({ from, to }) => to > lastAt && from < lastAt + LOADED_AHEAD);
     const looked = [...new Set([...pieces.slice(0, 1), ...near])];
     const tracks = await Promise.all(looked.map(tracksOf));
     const gone = looked.filter((_, index) => tracks[index] === 'gone');
@@ -180,7 +180,7 @@ export class StreamFaults {
     if (poorer.length > 0) return poorer;
     const next = near.filter(({ from, to }) => from <= loaded + GAP && loaded + GAP < to);
     // A failure right behind it counts as one at this place. Otherwise a lesson that cannot be played would never end.
-    for (const { to } of next) this.place = to;
+    for (const { to } of next) this.around = to;
     return next;
   }
 }

@@ -7,10 +7,8 @@ import { LoginCodes, SendType } from './LoginCodes';
 import { LoginFlow } from './LoginFlow';
 import { LoginRowBuilder } from './LoginRowBuilder';
 import { LoginViews, rowOf } from './LoginViews';
-import type { PanelCore, PanelOptions } from './types';
+import type { Command, PanelCore, PanelOptions } from './types';
 import { isPhone, isStrong, passesPhoneFilter } from './validation';
-
-type Command = 'login' | 'mLogin' | 'register' | 'reset' | 'logout';
 
 export class LoginPanel {
   private readonly jsSDK: LoginSDK;

@@ -1,7 +1,7 @@
 // The panel's markup. It holds only texts of this file; texts from outside are set as plain text later.
 import { plat } from '../core/utils';
 import { style } from './style';
-import type { Field, PanelOptions } from './types';
+import type { Command, Field, PanelOptions } from './types';
 
 export const GET_CODE = '获取验证码';
 
@@ -30,7 +30,7 @@ const input = (field: Field, type: string, length: number, placeholder: string):
 
 const title = (text: string, link = ''): string => `<div class="krvLogin__title"><h2>${text}</h2>${link}</div>`;
 
-const submit = (command: string, text: string): string =>
+const submit = (command: Command, text: string): string =>
   `<button type="button" class="krvLogin__submit" ${mark('button')} data-command="${command}" disabled>${text}</button>`;
 
 const button = (attributes: string, text: string): string =>
@@ -44,15 +44,63 @@ const voiceLine = `<p class="krvLogin__voice" ${mark('videoWrap')}>收不到短�
 
 const rememberBox = `<label class="krvLogin__remember"><input type="checkbox" ${mark('remember')}>记住密码</label>`;
 
+interface ViewRecord {
+  /** Pages give all these views the same look. */
+  signsIn?: true;
+  onlyOnDesktop?: true;
+  rows: () => string[];
+}
+
 export class LoginRowBuilder {
   readonly isPc: boolean;
   /** The names of the views, the default view first. */
   readonly viewList: string[];
+  private readonly views: Record<string, ViewRecord> = {
+    mLogin: {
+      signsIn: true,
+      rows: () => [
+        title(this.isPc ? '登录Korvani账号' : '登录/注册Korvani', this.link('Login', '密码登录')),
+        this.phoneRow(),
+        this.codeRows(),
+        submit('mLogin', this.isPc ? '登录' : '登录/注册'),
+        voiceLine,
+        this.otherWays(),
+      ],
+    },
+    Logout: {
+      rows: () => [
+        title('登录Korvani账号'),
+        `<div class="krvLogin__done">${icon('success')}登录成功</div>`,
+        links(button('data-command="logout"', '退出登录')),
+      ],
+    },
+    Login: {
+      signsIn: true,
+      rows: () => [
+        title('登录Korvani账号', this.link('mLogin', this.isPc ? '短信登录' : '短信登录注册')),
+        this.phoneRow(),
+        this.passwordRow('password', '请输入密码'),
+        'remember' in this.options ? rememberBox : '',
+        anchor,
+        submit('login', '登录'),
+        this.otherWays(),
+      ],
+    },
+    Reset: {
+      onlyOnDesktop: true,
+      rows: () => this.newPasswordView('重置密码', '新密码', submit('reset', '重置密码')),
+    },
+    Register: {
+      onlyOnDesktop: true,
+      rows: () => this.newPasswordView('注册Korvani账号', '密码', submit('register', '注册')),
+    },
+  };
 
   constructor(private readonly options: PanelOptions) {
     this.isPc = options.isPc ?? plat === 'pc';
-    const onDesktop = this.isPc || plat === 'pc' ? ['Reset', 'Register'] : [];
-    this.viewList = options.viewList ?? ['mLogin', 'Logout', 'Login', ...onDesktop];
+    const { isPc, views } = this;
+    const offered = Object.keys(views).filter((name) => isPc || plat === 'pc' || !views[name].onlyOnDesktop);
+    this.viewList = options.viewList ?? offered;
   }
 
   insertStyle(): void {
@@ -61,42 +109,15 @@ export class LoginRowBuilder {
   }
 
   markup(): string {
-    const builders = new Map(Object.entries(this.builders()));
     const views = this.viewList
-      .filter((name) => builders.has(name))
-      .map((name) => `<div class="krvLogin__view" data-SDKpage="${name}">${builders.get(name)!().join('')}</div>`);
+      .filter((name) => name in this.views)
+      .map((name) => {
+        const { signsIn, rows } = this.views[name];
+        const kind = signsIn ? ' krvLogin__signIn' : '';
+        return `<div class="krvLogin__view${kind}" data-SDKpage="${name}">${rows().join('')}</div>`;
+      });
     const tips = ['warning', 'success'].map((name) => `<div class="krvLogin__tip" role="alert" ${mark(name)}></div>`);
     return `<div id="krv_login">${[...views, ...tips].join('')}</div>`;
-  }
-
-  private builders(): Record<string, () => string[]> {
-    const otherWays = links(this.link('Reset', '忘记密码') + this.link('Register', '注册账号'));
-    return {
-      Login: () => [
-        title('登录Korvani账号', this.link('mLogin', this.isPc ? '短信登录' : '短信登录注册')),
-        this.phoneRow(),
-        this.passwordRow('password', '请输入密码'),
-        'remember' in this.options ? rememberBox : '',
-        anchor,
-        submit('login', '登录'),
-        otherWays,
-      ],
-      mLogin: () => [
-        title(this.isPc ? '登录Korvani账号' : '登录/注册Korvani', this.link('Login', '密码登录')),
-        this.phoneRow(),
-        this.codeRows(),
-        submit('mLogin', this.isPc ? '登录' : '登录/注册'),
-        voiceLine,
-        otherWays,
-      ],
-      Logout: () => [
-        title('登录Korvani账号'),
-        `<div class="krvLogin__done">${icon('success')}登录成功</div>`,
-        links(button('data-command="logout"', '退出登录')),
-      ],
-      Reset: () => this.newPasswordView('重置密码', '新密码', submit('reset', '重置密码')),
-      Register: () => this.newPasswordView('注册Korvani账号', '密码', submit('register', '注册')),
-    };
   }
 
   private newPasswordView(heading: string, password: string, submitButton: string): string[] {
@@ -111,6 +132,8 @@ export class LoginRowBuilder {
       links(this.link('mLogin', '返回登录')),
     ];
   }
+
+  private otherWays = (): string => links(this.link('Reset', '忘记密码') + this.link('Register', '注册账号'));
 
   private link(view: string, text: string): string {
     return this.viewList.includes(view) ? button(`data-SDKturn="${view}"`, text) : '';

@@ -5,7 +5,7 @@ export interface PanelOptions {
   /** Selector of the element that the panel fills. Without it no panel is built, only the core. */
   el?: string;
   sdkConfig?: SdkConfig;
-  /** Some of mLogin, Login, Logout, Reset and Register. The first is the default view. */
+  /** The names of some views of `LoginRowBuilder`. The first is the default view. Without this list, all are there. */
   viewList?: string[];
   isPc?: boolean;
   /** Begins with the view for a pupil who is signed in. */
@@ -21,6 +21,9 @@ export interface PanelOptions {
   /** If present, whatever its value, the panel offers to remember the account. */
   remember?: unknown;
 }
+
+/** What the panel's buttons do: the methods of `LoginFlow`. */
+export type Command = 'login' | 'mLogin' | 'register' | 'reset' | 'logout';
 
 export type Field = 'phone' | 'password' | 'repeat' | 'randToken' | 'checkInput' | 'idcard';
 
