@@ -5,13 +5,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import WebSocket, { WebSocketServer } from 'ws';
+import { onLinux } from '@test/support/systems';
 import { fileUtils } from '..';
 import { freeMegabytes } from './disk';
 import { CrashReporter } from './crashReporter';
 import { NaScs } from './longConnection';
 import { WindowsSound } from './windowsSound';
 
-test('free space is what the system tells, also for folders that do not exist yet', () => {
+onLinux('free space is what the system tells, also for folders that do not exist yet', () => {
   const [, said] = execFileSync('df', ['-BM', '--output=avail', '/dev/shm'], { encoding: 'utf8' }).split('\n');
   expect(Math.abs(freeMegabytes('/dev/shm/lessons/next') - parseInt(said))).toBeLessThan(100);
   expect(fileUtils.GetDiskList()).toEqual({ '/': { available: expect.any(Number) as number } });
@@ -46,7 +47,7 @@ test('an error that nobody catches leaves a record without secrets', () => {
   ]);
 });
 
-test('the sound service is asked for the default device', async () => {
+onLinux('the sound service is asked for the default device', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'sound-'));
   const { PATH } = process.env;
   onTestFinished(() => {

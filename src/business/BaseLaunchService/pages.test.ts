@@ -2,6 +2,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { JX } from '@/apis';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { host } from '@/shell';
+import { isMac } from '@/utils/platform';
 import { getOnlinePageUrl, openable, pageList, pagesForArguments, withoutFormerHost } from './pages';
 
 beforeAll(() => studentAppConfig._bootstrap());
@@ -24,7 +25,9 @@ test.each([
   vi.useFakeTimers({ now: 1234 });
   vi.spyOn(host.app, 'whenReady').mockReturnValue(new Promise(() => {}));
   studentAppConfig._loadConfig({ ...studentAppConfig._config!, appMainHome, tips });
-  expect(getOnlinePageUrl()).toBe(`${start}os=stuwin&versionCode=804000&isMvp=1&timestamp=1234${end}`);
+  expect(getOnlinePageUrl()).toBe(
+    `${start}os=${isMac ? 'macos' : 'stuwin'}&versionCode=804000&isMvp=1&timestamp=1234${end}`,
+  );
   vi.setSystemTime(5678);
   expect(getOnlinePageUrl()).toContain('timestamp=5678');
   studentAppConfig._bootstrap();

@@ -9,6 +9,7 @@ import { commonData } from '@/data/commonData';
 import type { LiveRoom } from '@school/live';
 import { startSchool } from '@school/server';
 import { secrets, secretsIn } from '@test/support/secrets';
+import { notOnMac } from '@test/support/systems';
 import { enrol } from '@test/support/units';
 import { WebSocketConnect } from './base-connnect/WebSocketConnect';
 import type { Fields, SocketParameters } from './declare';
@@ -166,7 +167,7 @@ test('a token that the school does not know is refused, and is in no log line', 
   expect(secretsIn(JSON.stringify(logged))).toEqual([]);
 });
 
-test('the native client carries signals too', async () => {
+notOnMac('the native client carries signals too', async () => {
   const room = school.live.room(1006);
   const config = room.config(5);
   const idcList = [{ idcTag: 'TX', wsHost: '127.0.0.1', wsPort: school.port }];

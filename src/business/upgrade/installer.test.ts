@@ -7,6 +7,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { host } from '@/shell';
 import { installer, publisher } from '@school/services/upgrade';
+import { notOnMac } from '@test/support/systems';
 import { checkAuthenticode } from './authenticode';
 import { checkedInstaller, fetchedByClient as file, installFetchedByPage, noteInstaller } from './installer';
 
@@ -31,14 +32,15 @@ beforeEach(async () => {
   await mkdir(dirname(file), { recursive: true });
 });
 
-test('the checked copy stays as it is when the file changes', async () => {
+// On a Mac, the system's own program checks installers.
+notOnMac('the checked copy stays as it is when the file changes', async () => {
   await writeFile(file, signed);
   const checked = await checkedInstaller(file);
   await writeFile(file, installer('stranger'));
   expect(await readFile(checked)).toEqual(signed);
 });
 
-test.for([
+notOnMac.for([
   ['unsigned', installer('unsigned'), 'it is not signed'],
   ['signed by another under the same name', installer('stranger'), 'not signed by the publisher'],
   ['changed by one byte', changed(600), 'changed after it was signed'],
@@ -54,12 +56,12 @@ test.for([
   expect(existsSync(file)).toBe(false);
 });
 
-test('an installer with a weak signature for old systems passes if it has a strong one, too', async () => {
+notOnMac('an installer with a weak signature for old systems passes if it has a strong one, too', async () => {
   await writeFile(file, installer('twice'));
   expect(await readFile(await checkedInstaller(file))).toEqual(installer('twice'));
 });
 
-test('two requests at once start only one installer, and a page may ask again if none has started', async () => {
+notOnMac('two requests at once start only one installer, and a page may ask again if none has started', async () => {
   const [install, quit] = [vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true), vi.fn()];
   Object.assign(host, { system: { install }, app: { ...host.app, quit } });
   await writeFile(noteInstaller(file), signed);

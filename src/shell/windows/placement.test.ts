@@ -1,5 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import { expect, it, vi } from 'vitest';
+import { onLinux } from '@test/support/systems';
 import type { Pipe } from '../browser/pipe';
 import type { Display, Rect, WindowOptions } from '../types';
 import { Desktop } from './desktop';
@@ -258,7 +259,7 @@ it('opens on the display where the person works, and stays on the one to which t
   await expect.poll(() => bounds).toMatchObject({ windowState: 'normal', ...centred, width: 1078 });
 });
 
-it('fills the screen, stays small and gets out of sight without a window manager, too', async () => {
+onLinux('fills the screen, stays small and gets out of sight without a window manager, too', async () => {
   let present = screen(1280, 800);
   const bounds: Protocol.Browser.Bounds = { windowState: 'normal' };
   const send = async (_method: string, { bounds: change }: { bounds?: Protocol.Browser.Bounds }) => {

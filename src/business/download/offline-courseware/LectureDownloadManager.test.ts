@@ -26,6 +26,7 @@ import { eventHub } from '@/utils/events/eventHub';
 import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { installer, publisher } from '@school/services/upgrade';
+import { notOnMac } from '@test/support/systems';
 import { enrol } from '@test/support/units';
 import { LectureDownloadManager } from './index';
 import { decodeM3u8, encodeM3u8 } from './playlist';
@@ -413,7 +414,7 @@ it('a plain file does not wait in the queue and is not in the store', async () =
   expect(storedLesson(7, 1)).toBeUndefined();
 });
 
-it('the next installer is fetched once, and is reported as fetched only if it may be opened', async () => {
+notOnMac('the next installer is fetched once, and is reported as fetched only if it may be opened', async () => {
   Object.assign(runtimeConfig, { installerPublishers: [publisher()] });
   const path = noteInstaller();
   const url = school.url('www', '/next.exe');

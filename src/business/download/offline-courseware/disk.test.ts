@@ -11,6 +11,7 @@ import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { localData } from '@/data/localData';
 import { host } from '@/shell';
+import { notOnMac } from '@test/support/systems';
 import { compatibleSanLiveFiles, isOfflineTransferDone } from './migration';
 import { createTempM3U8File } from './playback';
 import { encodeM3u8, getM3U8FileNameFromURL, segmentNames } from './playlist';
@@ -195,7 +196,7 @@ it('takes over the older client’s lessons, and is done only when none has fail
   expect(readdirSync(oldRoot)).toEqual(['climbs', 'noLesson', 'noParams']);
 });
 
-it('the older client’s folder does not replace the pupil’s own while there are lessons to move', async () => {
+notOnMac('the older client’s folder does not replace the pupil’s own while there are lessons to move', async () => {
   const [theirs, own] = [`${oldRoot}/theirs`, `${oldRoot}/own`];
   await baseRegedit.setRegeditValue(DivoDadevivSetting, { CacheFilePath: { value: theirs, type: 'REG_SZ' } });
   onTestFinished(() => void localData.reset(['cacheVideo']));

@@ -5,10 +5,11 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { lockProfile } from '@test/support/lockedProfile';
 import { APP_DATA_PATH, APP_TEMP_PATH, APP_USER_DATA_PATH } from '@/config/paths';
+import { onLinux } from '@test/support/systems';
 import { ChildProcess } from '.';
 import { clearCaches } from './caches';
 
-test('caches are deleted wherever the browser keeps them, but not while it runs again', () => {
+onLinux('caches are deleted wherever the browser keeps them, but not while it runs again', () => {
   vi.stubEnv('XDG_CONFIG_HOME', APP_DATA_PATH).stubEnv('XDG_CACHE_HOME', APP_TEMP_PATH);
   onTestFinished(() => void vi.unstubAllEnvs());
   const [profile, twin] = [APP_USER_DATA_PATH, join(APP_TEMP_PATH, 'korvani')].map((root) => join(root, 'browser'));

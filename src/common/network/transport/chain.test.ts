@@ -10,6 +10,7 @@ import { X509Certificates } from '@peculiar/x509';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { runtimeConfig } from '@/config/runtimeConfig';
+import { isMac } from '@/utils/platform';
 import { issue, type Issued } from '@test/support/authority';
 import { exchange } from './exchange';
 import { openWebSocket } from './webSocket';
@@ -100,10 +101,14 @@ test('a chain may lack two certificates, and the first request may be an upload 
 const stranger = await issue('Stranger', { mayIssue: true });
 const host = await issue('host.test', { by: authority });
 
-test.each<[string, Issued, asked: number, RequestListener?, string?]>([
+type Refused = [string, Issued, asked: number, RequestListener?, string?];
+const elsewhere: Refused = ['names an issuer elsewhere in the network', await between(), 0, undefined, '127.0.0.2'];
+
+test.each<Refused>([
   ['comes from an unknown authority', stranger, 2],
   ['comes from somebody who may not issue any', host, 2],
-  ['names an issuer elsewhere in the network', await between(), 0, undefined, '127.0.0.2'],
+  // A Mac has no second address of its own.
+  ...(isMac ? [] : [elsewhere]),
   [
     'names an issuer that leads in circles',
     await between(),

@@ -9,6 +9,7 @@ import { FileManagerLog } from '@/logger';
 import { baseRegedit, DivoDadevivSetting } from '../os/regedit';
 import { FileManager, type PageBus } from '.';
 import { freeSpaceAt } from '@/addons/natives/disk';
+import { notOnMac } from '@test/support/systems';
 import { transferOldPath } from './helper';
 
 const folder = mkdtempSync(join(tmpdir(), 'file-manager-'));
@@ -191,7 +192,7 @@ test('of a lesson with several rooms, the one that was downloaded is listed with
   expect((data as { fileList: { files: unknown }[] }).fileList[0].files).toEqual([files[0], { ...files[1], path }]);
 });
 
-test('folders of the older client are taken over until its lessons have moved', async () => {
+notOnMac('folders of the older client are taken over until its lessons have moved', async () => {
   const value = (path: string) => ({ value: path, type: 'REG_SZ' });
   await baseRegedit.setRegeditValue(DivoDadevivSetting, {
     CacheFilePath: value('/old/lessons'),

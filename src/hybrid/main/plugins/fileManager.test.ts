@@ -13,6 +13,7 @@ import { segmentsOf } from '@school/media/videos';
 import { downloadTask, recordings } from '@school/recordings';
 import { startSchool } from '@school/server';
 import { installer, publisher } from '@school/services/upgrade';
+import { notOnMac } from '@test/support/systems';
 import { enrol } from '@test/support/units';
 import { fileManager } from './fileManager';
 
@@ -128,7 +129,7 @@ it('fetches a file to where the page may write, and only one with the right dige
   }
 });
 
-it('fetches the next installer only when it may be opened, and tells no end of a stopped one', async () => {
+notOnMac('fetches the next installer only when it may be opened, and tells no end of a stopped one', async () => {
   Object.assign(runtimeConfig, { installerPublishers: [publisher()] });
   const path = noteInstaller();
   const fetched = async (body: Buffer): Promise<unknown> => {

@@ -1,0 +1,6 @@
+// Tests of what only some systems have. Elsewhere they are skipped.
+import { test } from 'vitest';
+import { isMac } from '@/utils/platform';
+
+export const onLinux = test.runIf(process.platform === 'linux');
+export const notOnMac = test.skipIf(isMac);
