@@ -1,7 +1,17 @@
 // Makes a fresh clone ready: dependencies, builds, a browser. Steps that are already done are skipped.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import tls from 'node:tls';
 import { fileURLToPath } from 'node:url';
@@ -114,9 +124,10 @@ function inPath(name) {
   return folders.map((folder) => join(folder, name));
 }
 
-/** Uses the client's own search, from the build that has just been made. */
+/** The client's own search for a browser, from the build that has just been made. */
+const search = new URL('../dist/client/src/shell/browser/find.js', import.meta.url);
+
 async function findBrowser() {
-  const search = new URL('../dist/client/src/shell/browser/find.js', import.meta.url);
   const { findBrowser: find, NoBrowser } = await import(search);
   try {
     return find(process.env.CLIENT_BROWSER, join(root, 'dist/engine.json'));
@@ -136,33 +147,54 @@ async function installPackages(title, packages) {
   await must(title, 'apt-get', [...patient, 'install', '--no-install-recommends', ...packages], options);
 }
 
-/** Installs a display that exists in memory only, a window manager and a task bar, for tests with real windows. */
-export async function virtualDisplay() {
-  const programs = {
+/** The programs that roads need, with the Debian packages that contain them. */
+const programs = {
+  /** A display that exists in memory only, a window manager and a task bar. */
+  display: {
     Xvfb: 'xvfb',
     openbox: 'openbox',
     tint2: 'tint2',
     xdotool: 'xdotool',
     xprop: 'x11-utils',
     xrandr: 'x11-xserver-utils',
-  };
-  const missing = Object.keys(programs).filter((name) => !inPath(name).some(isProgram));
-  // On other systems the tests that need these programs are skipped, and say so.
-  if (missing.length === 0 || !isDebian() || process.getuid() !== 0) return;
-  await installPackages(
-    'Installing a virtual display',
-    missing.map((name) => programs[name]),
-  );
+  },
+  gnome: { mutter: 'mutter', Xwayland: 'xwayland', 'dbus-run-session': 'dbus-daemon' },
+  windows: { wine: 'wine wine64' },
+};
+
+/** Installs the programs that are missing. If that is not possible, returns why the roads that need them are left out. */
+export async function lacksFor(roads) {
+  const missing = () => Object.keys(programs[roads]).filter((name) => !inPath(name).some(isProgram));
+  const packages = missing().flatMap((name) => programs[roads][name].split(' '));
+  if (packages.length === 0) return undefined;
+  if (isDebian() && process.getuid() === 0) {
+    await installPackages(`Installing ${packages.join(', ')}`, packages).catch((error) => console.error(error.message));
+  }
+  if (missing().length === 0) return undefined;
+  return `they need ${missing().join(', ')} (Debian: sudo apt-get install ${packages.join(' ')})`;
 }
 
-const winePackages = ['wine', 'wine64'];
-
-/** Installs Wine if it is missing. If that is not possible, returns why the Windows client cannot be tested here. */
-export async function lacksWine() {
-  if (inPath('wine').some(isProgram)) return;
-  if (!isDebian() || process.getuid() !== 0)
-    return `they need Wine (Debian: sudo apt-get install ${winePackages.join(' ')})`;
-  await installPackages('Installing Wine', winePackages);
+/**
+ * Unpacks Debian's package of the oldest browser that the client accepts, beside the installed one. Returns its program,
+ * or why there is none.
+ */
+export async function oldestBrowser() {
+  const { OLDEST_BROWSER } = await import(search);
+  const folder = join(root, `.local/chromium-${OLDEST_BROWSER}`);
+  const program = join(folder, 'usr/lib/chromium/chromium');
+  if (isProgram(program)) return { program };
+  const { output } = await run('apt-cache', ['madison', 'chromium']);
+  const [, version] = new RegExp(`\\| +(${OLDEST_BROWSER}\\.\\S+)`).exec(output) ?? [];
+  if (!version) return { lack: `no Debian package of Chromium ${OLDEST_BROWSER} can be had here` };
+  const fresh = `${folder}.new`;
+  rmSync(fresh, { recursive: true, force: true });
+  mkdirSync(fresh, { recursive: true });
+  const packages = ['chromium', 'chromium-common'].map((name) => `${name}=${version}`);
+  const unpack = `apt-get -q download ${packages.join(' ')} && for file in *.deb; do dpkg -x "$file" . && rm "$file"; done`;
+  const { code, output: fault } = await run('sh', ['-c', unpack], { cwd: fresh });
+  if (code !== 0) return { lack: fault.trim() };
+  renameSync(fresh, folder);
+  return { program };
 }
 
 async function browser() {
@@ -190,9 +222,20 @@ export async function setUp() {
   return { ...process.env, CLIENT_BROWSER: await browser() };
 }
 
+/** With an older Node.js the tools would fail somewhere, and the error would not say why. */
+function checkVersion() {
+  const wanted = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).engines.node.replace('>=', '');
+  const [[major, minor], [leastMajor, leastMinor]] = [process.versions.node, wanted].map((one) =>
+    one.split('.').map(Number),
+  );
+  if (major > leastMajor || (major === leastMajor && minor >= leastMinor)) return;
+  throw new SetupError(`Please install Node.js ${wanted} or newer. This is ${process.version}.`);
+}
+
 /** Runs a command's main function. Of a `SetupError` only the message is shown. */
 export async function command(main) {
   try {
+    checkVersion();
     process.exitCode = await main();
   } catch (error) {
     console.error(error instanceof SetupError ? error.message : error);

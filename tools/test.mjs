@@ -5,8 +5,9 @@ import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chosen } from '../test/support/windows/chosen.mjs';
-import { clientNode, command, lacksWine, root, run, SetupError, setUp, virtualDisplay } from './setup.mjs';
+import { chosen as forOldest } from '../test/support/oldest.mjs';
+import { chosen as forWindows } from '../test/support/windows/chosen.mjs';
+import { clientNode, command, lacksFor, oldestBrowser, root, run, SetupError, setUp } from './setup.mjs';
 
 const tool = (path) => join(root, 'node_modules', path);
 const checks = {
@@ -50,35 +51,55 @@ const units = ['--project', 'units'];
 const roads = ['--project', 'roads'];
 const onWindows = ['--project', 'windows'];
 
-/** Runs the chosen roads with the Windows client, as pupils get it. A title that no road has counts as failed. */
-async function runOnWindows(env) {
+/** Runs only the chosen roads. A title that no road has counts as failed. */
+async function runChosen(chosen, args, env) {
   const files = Object.keys(chosen).map((name) => `test/roads/${name}.test.ts`);
   const titles = Object.values(chosen).flat();
-  const installed = { ...env, ROADS_CLIENT: 'installed' };
-  const counts = await runTests([...onWindows, ...files, '-t', `^(${titles.join('|')})`], installed);
+  const counts = await runTests([...args, ...files, '-t', `^(${titles.join('|')})`], env);
   const gone = Math.max(0, titles.length - counts.passed - counts.failed - counts.skipped);
-  if (gone > 0) console.log(`${gone} of the titles in test/support/windows/chosen.mjs belong to no road.`);
+  if (gone > 0) console.log(`${gone} of these titles belong to no road: ${titles.join(', ')}`);
   return { ...counts, failed: counts.failed + gone };
 }
 
+/** Runs all roads, and the chosen ones again. Names those that cannot run here. */
+async function runRoads(env) {
+  if (process.platform !== 'linux') return { runs: [], leftOut: { Roads: 'they need Linux' } };
+  const { program, lack } = await oldestBrowser();
+  const leftOut = {
+    'Roads on a display': await lacksFor('display'),
+    'Roads on GNOME': await lacksFor('gnome'),
+    'Roads on Windows': await lacksFor('windows'),
+    'Roads with the oldest browser': lack,
+  };
+  const runs = [await runTests(roads, env)];
+  // Wine often waits, so both fit beside each other.
+  const again = await Promise.all([
+    // The client is the one that pupils get.
+    leftOut['Roads on Windows'] ? [] : runChosen(forWindows, onWindows, { ...env, ROADS_CLIENT: 'installed' }),
+    lack ? [] : runChosen(forOldest, [...roads, '--maxWorkers=2'], { ...env, CLIENT_BROWSER: program }),
+  ]);
+  return { runs: [...runs, ...again.flat()], leftOut };
+}
+
 async function runAll(env) {
-  const lack = await lacksWine();
   // The checks leave most of the processor to the unit tests, and end soon after them. The roads run after the units,
   // since a busy machine delays browsers.
   const checked = runChecks(env);
-  const runs = [await runTests(units, env), await runTests(roads, env), ...(lack ? [] : [await runOnWindows(env)])];
+  const unitRun = await runTests(units, env);
+  const { runs, leftOut } = await runRoads(env);
   const wrong = await checked;
-  if (lack) console.log(`Roads on Windows were left out: ${lack}`);
+  for (const [what, lack] of Object.entries(leftOut)) if (lack) console.log(`${what} were left out: ${lack}`);
   if (wrong.length > 0) console.log(`Not in order, see above: ${wrong.join(', ')}`);
-  const sum = (name) => runs.reduce((all, counts) => all + counts[name], 0);
+  const sum = (name) => [unitRun, ...runs].reduce((all, counts) => all + counts[name], 0);
   return { passed: sum('passed'), failed: sum('failed'), skipped: sum('skipped'), wrong };
 }
 
 async function runSome(args, env) {
   if (!args.includes('--windows')) {
+    await lacksFor('display');
     return runTests(args.some((one) => one.startsWith('--project')) ? args : [...units, ...roads, ...args], env);
   }
-  const lack = await lacksWine();
+  const lack = await lacksFor('windows');
   if (lack) throw new SetupError(`There are no roads on Windows here: ${lack}`);
   return runTests([...onWindows, ...args.filter((one) => one !== '--windows')], env);
 }
@@ -87,7 +108,6 @@ await command(async () => {
   // The test runner sets the same. Pages are then built so that Vue warns of mistakes.
   process.env.NODE_ENV = 'test';
   const env = await setUp();
-  await virtualDisplay();
   const args = process.argv.slice(2);
   const { passed, failed, skipped, wrong = [] } = await (args.length > 0 ? runSome(args, env) : runAll(env));
   console.log(`${passed} passed, ${failed} failed, ${skipped} skipped`);

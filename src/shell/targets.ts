@@ -13,6 +13,9 @@ type TargetInfo = Protocol.Target.TargetInfo;
 /** The browser does not hold a sandboxed frame with this address. When it reports the frame, the document is there. */
 const SRCDOC = 'about:srcdoc';
 
+/** What the client has in tabs: the documents of its windows, and the developer tools. Its pages lie in frames. */
+const OWN_TABS = /^(isolated-app:|devtools:|about:|$)/;
+
 /**
  * Finds the browser's target of each frame and prepares every document in it: binding and bootstrap scripts are in
  * place before the first script of the page runs, in frames of other sites too.
@@ -41,6 +44,12 @@ export class Targets {
       this.forget(this.beginning.get(targetId) ?? '');
     });
     pipe.on('Target.targetDestroyed', ({ targetId }) => this.ended.delete(targetId));
+    // Until the document of a first window listens to keys, the browser answers to its own, and Ctrl+H opens its history.
+    const closeForeign = ({ targetInfo: { type, url, targetId } }: { targetInfo: TargetInfo }): void => {
+      if (type === 'page' && !OWN_TABS.test(url)) pipe.tell('Target.closeTarget', { targetId });
+    };
+    pipe.on('Target.targetCreated', closeForeign);
+    pipe.on('Target.targetInfoChanged', closeForeign);
     pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }, parent) => {
       const page = this.pages.get(parent);
       if (page) void this.adopt(page, sessionId, targetInfo, waitingForDebugger);

@@ -9,7 +9,7 @@ import { expect, onTestFinished } from 'vitest';
 import type { Picture } from './pictures';
 import { testFolder } from './tracks';
 
-const has = (program: string): boolean => {
+export const has = (program: string): boolean => {
   try {
     execFileSync('which', [program], { stdio: 'ignore' });
     return true;

@@ -10,7 +10,8 @@ import { findBrowser } from '@/shell/browser/find';
 import { lookOf } from '@/shell/browser/shellServer';
 import { settings } from '@school/runtime';
 
-const root = resolve('.local/test-profile');
+/** Runs with different browsers can go on at the same time. */
+const root = resolve('.local/test-profile', encodeURIComponent(process.env.CLIENT_BROWSER ?? ''));
 
 /** How the demo school's client looks. A host that looks different has to update the profile when it starts. */
 export const look = {

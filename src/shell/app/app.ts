@@ -26,6 +26,18 @@ const FIRST_START_BYTES = 10_000_000;
 /** The disk is full, or the share of it that the account may use. */
 const isAboutSpace = (message: string): boolean => /\b(ENOSPC|EDQUOT)\b/.test(message);
 
+/** What the person can do after a fault. The message for the teacher follows. */
+const ADVICE = {
+  space: [
+    '磁盘已满，客户端不能继续。请删除一些不用的文件，再重新打开；如果问题还在，请把下面这句话告诉老师：',
+    'The disk is full, and the client cannot go on. Delete some files that you do not need, and open it again. If that does not help, tell your teacher:',
+  ],
+  other: [
+    '客户端遇到问题，不能继续。请重新打开；如果问题还在，请把下面这句话告诉老师：',
+    'The client cannot go on. Please open it again. If that does not help, tell your teacher:',
+  ],
+};
+
 /** The exit code of a client whose browser has died. */
 const BROWSER_LOST = 3;
 
@@ -161,10 +173,9 @@ export class App extends Emitter<AppEvents> implements HostApp {
     this.failure = `${message} ${details}`.trim();
     this.emit('fault', this.failure);
     const { headless, title, name } = this.settings;
-    const advice = isAboutSpace(message)
-      ? '磁盘已满，客户端不能继续。请删除一些不用的文件，再重新打开；如果问题还在，请把下面这句话告诉老师：'
-      : '客户端遇到问题，不能继续。请重新打开；如果问题还在，请把下面这句话告诉老师：';
-    if (!headless) showLastWords(title || name, `${advice}\n\n${message}`);
+    const advice = isAboutSpace(message) ? ADVICE.space : ADVICE.other;
+    const [chinese, english] = advice.map((words) => `${words}\n\n${message}`);
+    if (!headless) showLastWords(title || name, chinese, english);
     process.exit(exitCode);
   }
 

@@ -1,23 +1,33 @@
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { showLastWords } from './lastWords';
 
-test.runIf(process.platform === 'linux').each(['C', 'zh_CN.of-nowhere'])(
-  'the last words are Chinese in the locale %s, too',
-  async (locale) => {
-    const folder = mkdtempSync(join(tmpdir(), 'words-'));
-    onTestFinished(() => rmSync(folder, { recursive: true }));
-    onTestFinished(() => void vi.unstubAllEnvs());
-    // The real program refuses arguments that are no text in its locale.
-    const [program, shown] = [join(folder, 'zenity'), join(folder, 'shown')];
-    writeFileSync(program, `#!/bin/sh\n(locale charmap; echo "$@") > "${shown}.new"; mv "${shown}.new" "${shown}"\n`);
-    chmodSync(program, 0o755);
-    vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
-    vi.stubEnv('LC_ALL', locale);
-    showLastWords('网校', '磁盘已满');
-    await expect.poll(() => existsSync(shown)).toBe(true);
-    expect(readFileSync(shown, 'utf8')).toBe('UTF-8\n--error --no-markup --title=网校 --text=磁盘已满\n');
-  },
-);
+const inChinese = 'UTF-8\n--error --no-markup --title=网校 --text=磁盘已满\n';
+const inEnglish = 'UTF-8\n-center -xrm *international: true -title 网校 -file -\nThe disk is full';
+
+test.runIf(process.platform === 'linux').each([
+  ['zenity', 'C', inChinese],
+  ['zenity', 'zh_CN.of-nowhere', inChinese],
+  ['xmessage', 'zh_CN.UTF-8', inEnglish],
+])('%s shows the last words in the locale %s', async (name, locale, words) => {
+  const folder = mkdtempSync(join(tmpdir(), 'words-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  // The real programs refuse arguments that are no text in their locale.
+  const [program, shown] = [join(folder, name), join(folder, 'shown')];
+  const input = name === 'xmessage' ? 'cat' : ':';
+  writeFileSync(
+    program,
+    `#!/bin/sh\n(locale charmap; echo "$@"; ${input}) > "${shown}.new"; mv "${shown}.new" "${shown}"\n`,
+  );
+  chmodSync(program, 0o755);
+  // No other program that could show them may be found.
+  for (const tool of ['sh', 'locale', 'fold', 'cat', 'mv']) symlinkSync(`/usr/bin/${tool}`, join(folder, tool));
+  vi.stubEnv('PATH', folder);
+  vi.stubEnv('LC_ALL', locale);
+  showLastWords('网校', '磁盘已满', 'The disk is full');
+  await expect.poll(() => existsSync(shown)).toBe(true);
+  expect(readFileSync(shown, 'utf8')).toBe(words);
+});

@@ -2,15 +2,16 @@ import { spawn } from 'node:child_process';
 import { powerShell } from '../system/windows';
 
 /**
- * Arguments are the title and the message. The first of these programs that is installed shows them. They take Chinese
- * only with a locale for UTF-8. The last one needs a simple one, and breaks no lines by itself.
+ * Arguments are the title, and the message in Chinese and in English. The first of these programs that is installed
+ * shows them. They take Chinese only with a locale for UTF-8. The last one often has no Chinese letters, needs a simple
+ * locale, and breaks no lines by itself.
  */
 const LINUX = `
 [ "$(locale charmap)" = UTF-8 ] || export LC_ALL=C.UTF-8
 command -v zenity >/dev/null && exec zenity --error --no-markup --title="$1" --text="$2"
 command -v kdialog >/dev/null && exec kdialog --title "$1" --error "$2"
 export LC_ALL=C.UTF-8
-printf %s "$2" | sed 's/.\\{32\\}/&\\n/g' | xmessage -center -xrm '*international: true' -title "$1" -file -`;
+printf %s "$3" | fold -s -w 70 | xmessage -center -xrm '*international: true' -title "$1" -file -`;
 
 const MACOS = `on run {title, message}
   display alert title message message as critical
@@ -26,21 +27,24 @@ const WINDOWS = `Add-Type -AssemblyName System.Windows.Forms
 const STAYING_PARENT = `const [, program, ...args] = process.argv;
 require('node:child_process').spawnSync(program, args, { stdio: 'ignore', windowsHide: true });`;
 
-function command(title: string, message: string): [program: string, args: string[]] {
+function command(title: string, message: string, english: string): [program: string, args: string[]] {
   if (process.platform === 'win32') {
     const [program, args] = powerShell(WINDOWS);
     return [process.execPath, ['-e', STAYING_PARENT, '--', program, ...args]];
   }
   if (process.platform === 'darwin') return ['osascript', ['-e', MACOS, title, message]];
-  return ['sh', ['-c', LINUX, 'sh', title, message]];
+  return ['sh', ['-c', LINUX, 'sh', title, message, english]];
 }
 
-/** Shows a message without the browser, with a program of the system. The message stays when this process has ended. */
-export function showLastWords(title: string, message: string): void {
+/**
+ * Shows a message without the browser, with a program of the system. The message stays when this process has ended.
+ * `english` says the same where nothing can show Chinese.
+ */
+export function showLastWords(title: string, message: string, english: string): void {
   // Errors quote damaged files, which a power cut can leave full of zeros. Arguments and variables cannot hold them.
-  const text = message.replaceAll('\0', '');
+  const [text, inEnglish] = [message, english].map((words) => words.replaceAll('\0', ''));
   const env = { ...process.env, TITLE: title, MESSAGE: text };
-  const child = spawn(...command(title, text), { env, detached: true, stdio: 'ignore', windowsHide: true });
+  const child = spawn(...command(title, text, inEnglish), { env, detached: true, stdio: 'ignore', windowsHide: true });
   child.on('error', () => {});
   child.unref();
 }

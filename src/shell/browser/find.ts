@@ -7,7 +7,7 @@ import { HANGS_AFTER_MS } from './patience';
 import { askAdministrator, policiesAgainst, type Policy } from './policies';
 
 /** The oldest version with which anybody has tried the client. */
-const OLDEST_BROWSER = 150;
+export const OLDEST_BROWSER = 150;
 
 /** The message is for the person who starts the client, and says what to do. */
 export class NoBrowser extends Error {}

@@ -10,8 +10,11 @@ vi.setConfig({ testTimeout: 180_000 });
 const SCHOOL = 'https://www.school.test/';
 const page = { hosts: ['www.school.test'] };
 
-const ask = (asking: HostPage): Promise<unknown> =>
-  asking.run('document.documentElement.requestFullscreen()', { userGesture: true });
+/** Clicks into the window before its page asks, since only a page that has the keyboard gets the full screen. */
+async function ask(host: BrowserHost, window: HostWindow, asking = window.page): Promise<void> {
+  await host.remote.mouse(window, 50, 50);
+  await asking.run('document.documentElement.requestFullscreen()', { userGesture: true });
+}
 
 /** Waits until the window and its page are or are not in full screen, as given, and the page has this width. */
 const expectState = (window: HostWindow, ...state: [window: boolean, page: boolean, width: number]): Promise<void> =>
@@ -45,7 +48,7 @@ test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
     const whole = host.displays.primary().size.width;
     const events = eventsOf(window.page);
     const enter = async (): Promise<void> => {
-      await ask(window.page);
+      await ask(host, window);
       await expect.poll(() => events.splice(0)).toEqual(['enter']);
       await expectState(window, true, true, whole);
     };
@@ -110,7 +113,7 @@ test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
       if (width === whole) next.maximize();
       await expectState(next, false, false, width);
       for (let round = 0; round < 5; round++) {
-        await ask(next.page);
+        await ask(host, next);
         next.endPageFullScreen();
         await expectState(next, false, false, width);
         // The browser may still be busy with this full screen, and would then refuse the next one or mix them up.
@@ -148,7 +151,7 @@ test('a view can use the full screen while it is visible; pages and frames of ot
   for (const end of [() => window.detach(view), () => view.destroy()]) {
     window.attach(view);
     await view.page.load(SCHOOL);
-    await ask(view.page);
+    await ask(host, window, view.page);
     await expect.poll(() => events.splice(0)).toEqual(['enter']);
     expect(window.isFullScreen()).toBe(true);
     end();

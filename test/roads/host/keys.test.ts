@@ -59,4 +59,9 @@ test.skipIf(!hasDisplay)('no key, menu or click opens a part of the browser', { 
     await window.page.run('new Promise((done) => setTimeout(done, 500))');
     expect([left, top, seen]).toEqual([left, top, []]);
   }
+
+  // While the first window opens, nobody refuses the browser's keys yet. What they open is closed.
+  const { targetId } = await host['pipe'].send('Target.createTarget', { url: 'chrome://history/' });
+  const present = async () => (await host['pipe'].send('Target.getTargets')).targetInfos.map((target) => target.targetId);
+  await expect.poll(present).not.toContain(targetId);
 });

@@ -70,6 +70,8 @@ async function logOf(ending: string): Promise<string> {
 const dialog = (more = ''): string => `dialog({ useZI2Dodeve: false, title: 'T', msg: 'hello', ${more} })`;
 
 test('a dialog has its own view until its opener closes it, and is not covered by a page in full screen', async () => {
+  // Only a page that has the keyboard gets the full screen.
+  await room.client.click(room.window, 4, 400);
   await run(lead, 'document.documentElement.requestFullscreen()');
   await open(dialog(`confirmBtn: { text: '好的', onClick: (done) => (window.done = done) }`));
   const { pageId } = await showing('hello');

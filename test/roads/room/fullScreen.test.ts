@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { WindowInfo } from '@test/support/control';
 import { hasDisplay, openDisplay } from '@test/support/display';
 import { schoolOfFile } from '@test/support/home';
 import { Pupil } from './classes';
@@ -7,21 +8,25 @@ vi.setConfig({ testTimeout: 120_000 });
 
 const school = await schoolOfFile();
 
+/** Nothing lies here in a page. The click gives it the keyboard, without which it gets no full screen. */
+const MARGIN = [4, 400] as const;
+
 test('the home page and a class can use the full screen, and their windows then have their old size', async () => {
   const pupil = await Pupil.start(school);
   const { client, home } = pupil;
   const expectPage = (page: number, ...state: [isFull: boolean, width: number]): Promise<void> =>
     expect.poll(() => client.run(page, '[document.fullscreenElement !== null, innerWidth]')).toEqual(state);
-  const fill = async (page: number): Promise<void> => {
-    await client.run(page, 'document.documentElement.requestFullscreen()');
-    await expectPage(page, true, 1920);
+  const fill = async ({ id, pageId }: WindowInfo): Promise<void> => {
+    await client.click(id, ...MARGIN);
+    await client.run(pageId, 'document.documentElement.requestFullscreen()');
+    await expectPage(pageId, true, 1920);
   };
 
   // A window that has just appeared is still being moved to its place, which would end its page's full screen. When a
   // picture of it can be taken, it is there.
   await client.picture(home.id);
   // The home window stays large until it gets the focus again, as it does after a class.
-  await fill(home.pageId);
+  await fill(home);
   await client.run(home.pageId, 'new Promise((done) => setTimeout(done, 500)).then(() => document.exitFullscreen())');
   await expectPage(home.pageId, false, 1920);
 
@@ -30,7 +35,7 @@ test('the home page and a class can use the full screen, and their windows then 
   const max = (): Promise<unknown> =>
     client.run(room.pageId, 'ZI2Dodeve.invokeMethod.max().then(({ data }) => data.isFullScreen)');
   // The window enters the full screen first by itself, as on a desktop with a task bar, and then through its page.
-  for (const enter of [() => pupil.ask(room, 'currentWindow.setFullScreen(true)'), () => fill(room.pageId)]) {
+  for (const enter of [() => pupil.ask(room, 'currentWindow.setFullScreen(true)'), () => fill(room)]) {
     await enter();
     expect(await max()).toBe(false);
     await expectPage(room.pageId, false, 1070);
@@ -48,6 +53,7 @@ test.skipIf(!hasDisplay)('after full screen, the home window is small again when
   await client.waitFor(() => display.activeWindow().width === 1078);
   const window = display.inFront();
   const pause = 'new Promise((done) => setTimeout(done, 500))';
+  await client.click(home.id, ...MARGIN);
   await client.run(home.pageId, `document.documentElement.requestFullscreen().then(() => ${pause})`);
   await client.run(home.pageId, `document.exitFullscreen().then(() => ${pause})`);
   await client.waitFor(() => display.activeWindow().width === 1280);
