@@ -1,6 +1,9 @@
 import type { Rect, Size } from '../types';
 
-/** The browser's border around a window's page, both sides together. Rectangles of windows do not include it. */
+/**
+ * The browser's border around a window's page, both sides together. Rectangles of windows do not include it. This is the
+ * one on Linux. `Windows` measures those of other systems.
+ */
 export const border: Size = { width: 8, height: 8 };
 
 export const withBorder = ({ width, height }: Size): Size => ({

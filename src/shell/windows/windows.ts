@@ -1,7 +1,9 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { Pipe } from '../browser/pipe';
 import type { Page } from '../pages/page';
 import { may } from '../rights';
 import type { HostWindow, HostWindows, Rect, WindowOptions } from '../types';
+import { border } from './geometry';
 import { HangWatch } from './hangs';
 import type { ShellDocument } from './shellDocument';
 import { Window } from './window';
@@ -35,12 +37,17 @@ export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' 
 /** A page that asks again so soon after an answer may go on for ever. */
 const IN_A_ROW_MS = 10_000;
 
+/** After this time a new window has its size. */
+const SETTLED_MS = 1000;
+
 export class Windows implements HostWindows {
   private readonly open = new Map<number, Window>();
   /** Windows by the session of their document. Another window may have had the same document before. */
   private readonly shells = new Map<string, Window>();
   private readonly services: WindowServices;
   private last: Window | null = null;
+  /** On Linux the border is known, and some desktops take it away from time to time. */
+  private isBorderKnown = process.platform === 'linux';
   private readonly hangs = new HangWatch(() => this.all());
 
   constructor(private readonly parts: WindowsParts) {
@@ -92,14 +99,31 @@ export class Windows implements HostWindows {
   pages = (): Page[] => this.all().flatMap((window) => window.allPages());
   pageById = (id: number): Page | undefined => this.pages().find((page) => page.id === id);
 
-  private opened(window: Window, { session, lost }: ShellDocument): void {
+  private opened(window: Window, document: ShellDocument): void {
+    const { session, lost } = document;
     const isFirst = !this.shells.has(session);
     this.shells.set(session, window);
+    // The window may close meanwhile. Then the next one is measured.
+    if (!this.isBorderKnown) setTimeout(() => void this.measureBorder(document).catch(() => {}), SETTLED_MS).unref();
     if (!isFirst) return;
     void lost.then(() => {
       this.shells.get(session)?.lost();
       this.shells.delete(session);
     });
+  }
+
+  private async measureBorder(document: ShellDocument): Promise<void> {
+    const [outer, [width, height]] = await Promise.all([
+      this.parts.desktop.boundsOf(document.window),
+      document.call('size'),
+    ]);
+    // Large windows have no border, and minimised ones no size.
+    if (this.isBorderKnown || !outer?.width || !outer.height || outer.windowState !== 'normal') return;
+    this.isBorderKnown = true;
+    const found = { width: outer.width - width, height: outer.height - height };
+    if (isDeepStrictEqual(found, border)) return;
+    Object.assign(border, found);
+    for (const one of this.all()) if (!one.isMaximized() && !one.isFullScreen()) one.setBounds(one.bounds());
   }
 
   private closed(window: Window): void {

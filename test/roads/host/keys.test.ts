@@ -62,6 +62,7 @@ test.skipIf(!hasDisplay)('no key, menu or click opens a part of the browser', { 
 
   // While the first window opens, nobody refuses the browser's keys yet. What they open is closed.
   const { targetId } = await host['pipe'].send('Target.createTarget', { url: 'chrome://history/' });
-  const present = async () => (await host['pipe'].send('Target.getTargets')).targetInfos.map((target) => target.targetId);
+  const present = async () =>
+    (await host['pipe'].send('Target.getTargets')).targetInfos.map((target) => target.targetId);
   await expect.poll(present).not.toContain(targetId);
 });
