@@ -16,10 +16,11 @@ import { exchange } from './exchange';
 import { openWebSocket } from './webSocket';
 
 const authority = await issue('Authority', { mayIssue: true });
+const expired = await issue('Expired', { mayIssue: true, notAfter: new Date(1), keyId: '01' });
 
 beforeAll(() => {
-  const file = join(mkdtempSync(join(tmpdir(), 'authority-')), 'authority.pem');
-  writeFileSync(file, authority.certificate.toString('pem'));
+  const file = join(mkdtempSync(join(tmpdir(), 'authority-')), 'authorities.pem');
+  writeFileSync(file, [authority, expired].map(({ certificate }) => certificate.toString('pem')).join('\n'));
   runtimeConfig.trust = [file];
 });
 
@@ -100,6 +101,8 @@ test('a chain may lack two certificates, and the first request may be an upload 
 
 const stranger = await issue('Stranger', { mayIssue: true });
 const host = await issue('host.test', { by: authority });
+/** The authority that has expired has given itself a new certificate. Names are the same in small and capital letters. */
+const renewed = await issue('EXPIRED', { mayIssue: true, keys: expired.keys, keyId: '02' });
 
 type Refused = [string, Issued, asked: number, RequestListener?, string?];
 const elsewhere: Refused = ['names an issuer elsewhere in the network', await between(), 0, undefined, '127.0.0.2'];
@@ -107,6 +110,7 @@ const elsewhere: Refused = ['names an issuer elsewhere in the network', await be
 test.each<Refused>([
   ['comes from an unknown authority', stranger, 2],
   ['comes from somebody who may not issue any', host, 2],
+  ['comes from an authority that has renewed itself', renewed, 2],
   // A Mac has no second address of its own.
   ...(isMac ? [] : [elsewhere]),
   [
