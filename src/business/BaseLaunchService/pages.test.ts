@@ -47,6 +47,7 @@ test.each([
   ['env=test&__tips__=1&__tipsno__=2&env', ''],
   ['%65nv=test&e\tnv=test&environment=1', '&environment=1'],
   ['env=test#/cache', '#/cache'],
+  ['a=1#/*need\tredirect*', ''],
   ['a=1#/course-detail?courseId=1', '&a=1#/course-detail?courseId=1'],
   ['#/course-detail/daoxue-video?courseId=1&videoUrl=a?b', '&#/course-detail/daoxue-video?courseId=1'],
   ['#/course-detail/daoxue-video?%76ideo\tUrl=a&courseId=1', '&#/course-detail/daoxue-video?courseId=1'],

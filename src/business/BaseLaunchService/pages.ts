@@ -1,5 +1,6 @@
 import { JX } from '@/apis';
 import { isWebAddress } from '@/common/application/windows/open';
+import { TO_APP_HOST } from '@/common/network/intercept/addresses';
 import { APP_CONFIG } from '@/config/businessConfig';
 import type { RuntimeConfig } from '@/config/runtimeTypes';
 import { studentAppConfig } from '@/config/studentAppConfig';
@@ -35,12 +36,14 @@ const NOT_BY_LINK = [
 
 /** Returns the query of an address, to be added to another query. Anybody can write such a link, so it is filtered. */
 function queryOf(address: string): string {
-  const [, query, route = '', ofRoute] = /\?([^#]*)(#[^?]*)?(?:\?(.*))?/.exec(address) ?? [];
-  if (query === undefined) return '';
-  // The browser drops tabs and line ends from an address, and a page decodes the names.
-  const read = (part: string) => new URLSearchParams(part.replace(/[\t\r\n]/g, ''));
-  const allowedIn = (text: string) =>
-    text.split('&').filter((part) => !NOT_BY_LINK.some((name) => read(part).has(name)));
+  // The browser drops these from an address.
+  const text = address.replace(/[\t\r\n]/g, '');
+  const [, query, route = '', ofRoute] = /\?([^#]*)(#[^?]*)?(?:\?(.*))?/.exec(text) ?? [];
+  // The home page may lie on another host than the one to which this mark leads.
+  if (query === undefined || text.includes(TO_APP_HOST)) return '';
+  // A page decodes the names.
+  const allowedIn = (parts: string) =>
+    parts.split('&').filter((part) => !NOT_BY_LINK.some((name) => new URLSearchParams(part).has(name)));
   const added = allowedIn(query)
     .map((part) => `&${part}`)
     .join('');

@@ -135,6 +135,11 @@ test.each<[what: string, path: string, wanted: string]>([
   ['a doubled slash before a rule', '//liveui/4', 'course.korvani.test/liveui/4?na__krv_source__=winkorvani'],
   ['a source of its own', '/liveui/5?na__krv_source__=web', 'course.korvani.test/liveui/5?na__krv_source__=web'],
   ['what no rule names', '/plain/6?a=1', 'api.korvani.test/plain/6?a=1'],
+  [
+    'a query with the name of a local folder',
+    '/plain/8?a=courseware_local_app',
+    'api.korvani.test/plain/8?a=courseware_local_app',
+  ],
   ['the mark of the main host', '/*needredirect*/plain/7?a=1', 'www.korvani.test/plain/7?a=1'],
 ])('%s arrives once', async (_what, path, wanted) => {
   await page.fetch(school.url('api', path));

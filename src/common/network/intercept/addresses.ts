@@ -2,7 +2,7 @@ import { getDomain } from '@/utils/url';
 import { SOURCE_KEY, sourceValue } from '../toSchool';
 
 /** Pages write this into an address if the school's main host has what they ask for. */
-const TO_APP_HOST = '*needredirect*';
+export const TO_APP_HOST = '*needredirect*';
 
 /** Returns the same path and query on the school's main host, or nothing for an address without the mark. */
 export function appHostAddress(url: string, appHost: string): string | undefined {

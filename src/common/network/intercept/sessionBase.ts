@@ -22,11 +22,14 @@ type Step = (request: PageRequest, redirect: string | undefined) => string | und
 const assets: readonly ResourceType[] = ['stylesheet', 'script', 'image', 'font', 'other'];
 const pagesAndData: readonly ResourceType[] = ['xhr', 'mainFrame', 'subFrame'];
 
+/** Anybody can write a query into a link to the home page. So only the path leads to files of this machine. */
+const pathOf = (url: string): string => url.split(/[?#]/, 1)[0];
+
 /** Decides where every request of every page goes, and tells the school's servers which client it comes from. */
 export class SessionBase {
   private static instance: SessionBase | undefined;
 
-  /** Text in an address that stands for a folder of the local file server. */
+  /** Text in the path of an address that stands for a folder of the local file server. */
   readonly localPathMap: Readonly<Record<string, string>> = {
     ...coursewareFolders,
     cocos_local_resource: '/Cocos/',
@@ -140,17 +143,19 @@ export class SessionBase {
   }
 
   /**
-   * Finds the first marker that the address contains. Returns a pattern for everything up to its last occurrence, and
+   * Finds the first marker that the path contains. Returns a pattern for everything up to its last occurrence there, and
    * the folder that takes the place of that part.
    */
   getRegAndTarget(url: string): { reg: RegExp; target: string } {
-    const [marker, target] = Object.entries(this.localPathMap).find(([text]) => url.includes(text)) ?? ['', ''];
-    return { reg: new RegExp(`^.*${marker}`, 's'), target };
+    const path = pathOf(url);
+    const [marker, target] = Object.entries(this.localPathMap).find(([text]) => path.includes(text)) ?? ['', ''];
+    return { reg: new RegExp(`^[^?#]*${marker}`), target };
   }
 
   urlMatch(url: string): boolean {
     if (this.defaultip && url.includes(this.defaultip)) return false;
-    return Object.keys(this.localPathMap).some((marker) => url.includes(marker));
+    const path = pathOf(url);
+    return Object.keys(this.localPathMap).some((marker) => path.includes(marker));
   }
 
   isAssets = ({ type }: Pick<PageRequest, 'type'>): boolean => assets.includes(type);
