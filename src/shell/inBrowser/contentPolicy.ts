@@ -4,6 +4,7 @@ import { LOCAL_HOST } from './protocol';
 
 /** An answer to a page's request for a document. The page gets it when this event has been handled. */
 export interface FrameAnswer extends Event {
+  frameType: 'outermost-frame' | 'sub-frame' | 'fenced-frame';
   request: { url: string };
   response: { headers: Headers };
   setResponseHeaders(headers: Headers): void;
@@ -63,4 +64,22 @@ export function admitClient(answer: FrameAnswer): void {
     return widened !== policies;
   });
   if (changed.length > 0) answer.setResponseHeaders(headers);
+}
+
+/** Leaves a document all that it can do in its own frame. The missing right is to lead the page around it elsewhere. */
+export const IN_FRAME = [
+  'sandbox allow-downloads allow-forms allow-modals allow-orientation-lock allow-pointer-lock allow-popups',
+  'allow-presentation allow-same-origin allow-scripts allow-storage-access-by-user-activation',
+].join(' ');
+
+/**
+ * Keeps a stranger's frame from leading the page anywhere. A page that it had led to an empty address, or to one that it
+ * has made itself, would show what the stranger wants until the client had taken the page back.
+ */
+export function keepInFrame(answer: FrameAnswer): void {
+  const { headers } = answer.response;
+  // The browser shows no PDF in a sandbox, and a PDF leads nobody.
+  if (headers.get('content-type')?.startsWith('application/pdf')) return;
+  headers.append('content-security-policy', IN_FRAME);
+  answer.setResponseHeaders(headers);
 }

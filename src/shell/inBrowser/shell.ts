@@ -1,7 +1,7 @@
 // Runs in the document of each window. This document holds the window's page and the views above it as frames, each
 // with a process of its own, and does what only it can do for them. The client calls the functions of `shell` by name,
 // and hears from here through `shellToHost`.
-import { type FrameAnswer, admitClient } from './contentPolicy';
+import { type FrameAnswer, admitClient, keepInFrame } from './contentPolicy';
 import { cutPicture } from './cutPicture';
 import { askInWindow, findInBox } from './dialogBox';
 import { pickInWindow } from './folderPicker';
@@ -170,15 +170,19 @@ function watchSockets({ request }: ControlledFrame, owner: Owner): void {
 }
 
 /** Only here can a policy be changed without holding up the document until its last byte has come. */
-function watchPolicies({ request }: ControlledFrame, owner: Owner): void {
-  const documents = request.createWebRequestInterceptor({
+function watchPolicies(frame: ControlledFrame, owner: Owner): void {
+  const documents = frame.request.createWebRequestInterceptor({
     urlPatterns: ['http://*/*', 'https://*/*'],
     resourceTypes: ['main-frame', 'sub-frame'],
     blocking: true,
     includeHeaders: 'all',
   });
   documents.addEventListener('headersreceived', (event) => {
-    if (has(kindOf(event.request.url, owner), 'call')) admitClient(event);
+    const kind = kindOf(event.request.url, owner);
+    if (has(kind, 'call')) admitClient(event);
+    // A stranger's page in a view is led by its frames as in every browser.
+    const isStrangers = /^https?:/.test(frame.src) && !has(kindOf(frame.src, owner), 'fillWindow');
+    if (event.frameType === 'sub-frame' && !isStrangers && !has(kind, 'leadPage')) keepInFrame(event);
   });
 }
 

@@ -1,5 +1,4 @@
 import type { Notice, Pipe } from '../browser/pipe';
-import { nameOfBlank } from '../inBrowser/protocol';
 import { has, kindOf } from '../rights';
 import type { Targets } from '../targets';
 import type { RequestDecision } from '../types';
@@ -126,7 +125,7 @@ export class Exits {
 
   /** Addresses such as "data:" cause no request. A page that goes there is stopped, or taken back. */
   private beginsElsewhere({ page, url, leader }: Lead): void {
-    if (isWeb(url) || /^mailto:/i.test(url) || nameOfBlank(url)) return;
+    if (isWeb(url) || /^mailto:/i.test(url)) return;
     const { leads } = this.targets;
     const isOwn = /^(about:blank|blob:)/.test(url) && leader !== 'stranger';
     if (isOwn || !leads.isAtSchool(page)) return;

@@ -2,6 +2,7 @@ import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import { complain } from '../faults';
 import type { Messages } from '../messages';
+import { IN_FRAME } from '../inBrowser/contentPolicy';
 import { ANSWERS, CALL_HEADER, EXEMPT_ANSWERS, MAIL, isOwnBlank } from '../inBrowser/protocol';
 import type { Exits } from '../pages/exits';
 import { has, kindOf, may, type Right } from '../rights';
@@ -166,15 +167,22 @@ export class Requests {
     has(kindOf(url, this.targets.hosts), 'call') &&
     this.targets.leads.isLedByStranger(frameId, url);
 
+  /** The headers that set such a page apart. In a frame, it also leads nobody. */
+  private apart = ({ frameId }: Paused): Record<string, string> => ({
+    ...APART,
+    ...(this.targets.pageOfFrame(frameId)?.targetId !== frameId && { 'content-security-policy': IN_FRAME }),
+  });
+
   /** The browser heeds a new header only if it gets the whole answer anew. */
-  private async passApart({ requestId, responseStatusCode = 200, responseHeaders = [] }: Paused): Promise<void> {
+  private async passApart(paused: Paused): Promise<void> {
+    const { requestId, responseStatusCode = 200, responseHeaders = [] } = paused;
     const { body, base64Encoded } = await this.pipe.send('Fetch.getResponseBody', { requestId });
     this.pipe.tell('Fetch.fulfillRequest', {
       requestId,
       responseCode: responseStatusCode,
       responseHeaders: [
         ...responseHeaders.filter(({ name }) => !/^(content-(encoding|length)|transfer-encoding)$/i.test(name)),
-        ...Object.entries(APART).map(([name, value]) => ({ name, value })),
+        ...Object.entries(this.apart(paused)).map(([name, value]) => ({ name, value })),
       ],
       body: base64Encoded ? body : Buffer.from(body).toString('base64'),
     });
@@ -305,7 +313,10 @@ export class Requests {
       this.respond(requestId, request, { status: 307, headers: { location: this.addressOf(decision.redirect) } });
     } else if (decision && 'respond' in decision) {
       const { headers, ...answer } = decision.respond;
-      this.respond(requestId, request, { ...answer, headers: { ...headers, ...(this.isApart(last) && APART) } });
+      this.respond(requestId, request, {
+        ...answer,
+        headers: { ...headers, ...(this.isApart(last) && this.apart(last)) },
+      });
     } else this.passOn(requestId, request, last, decision?.headers);
   }
 

@@ -3,6 +3,7 @@ import { type RequestListener, type Server, createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
+import type { HostPage } from '@/shell';
 import type { BrowserHost } from '@/shell/host';
 import { browserOutside } from '@test/support/browser';
 import { openHost } from '@test/support/host';
@@ -31,23 +32,27 @@ const agent = `<!doctype html><script>
   addEventListener('message', async ({ data, source }) => data.code && source.postMessage({ answer: await eval(data.code) }, '*'));
 </script><body>`;
 
+/** Puts a frame of this address into the page, and returns a function that runs code in the frame. */
+async function insertFrame(page: HostPage, src: string): Promise<(code: string) => Promise<unknown>> {
+  await page.run(`new Promise((onload) => {
+    document.body.append(Object.assign(document.createElement('iframe'), { src: '${src}', onload }));
+  }).then(() => {})`);
+  return (code) =>
+    page.run(`new Promise((done) => {
+      addEventListener('message', ({ data }) => 'answer' in data && done(data.answer), { once: true });
+      frames[0].postMessage({ code: ${JSON.stringify(code)} }, '*');
+    })`);
+}
+
 /** Opens a page of the school that frames a stranger's page. Returns functions that run code in them. */
 async function openPage(host: BrowserHost, port: number, stranger: string) {
   host.session.onRequest(() => undefined);
   host.session.on('completed', () => {});
   const school = `http://school.test:${port}`;
-  const { page } = host.windows.create({ width: 600, height: 400, page: { hosts: [school] } });
+  const window = host.windows.create({ width: 600, height: 400, page: { hosts: [school] } });
+  const { page } = window;
   await page.load(school);
-  await page.run(`new Promise((onload) => {
-    const src = 'http://${stranger}:${port}/';
-    document.body.append(Object.assign(document.createElement('iframe'), { src, onload }));
-  }).then(() => {})`);
-  const inFrame = (code: string): Promise<unknown> =>
-    page.run(`new Promise((done) => {
-      addEventListener('message', ({ data }) => 'answer' in data && done(data.answer), { once: true });
-      frames[0].postMessage({ code: ${JSON.stringify(code)} }, '*');
-    })`);
-  return { page, inFrame };
+  return { window, page, inFrame: await insertFrame(page, `http://${stranger}:${port}/`) };
 }
 
 test('a framed stranger cannot read a service on this machine, even by a public name that leads here', async () => {
@@ -87,4 +92,42 @@ test('a stranger’s WebSocket to the school has no login, even from a host in t
   expect(await inFrame(who('school.test'))).toBe('nobody');
   // Cookies for the whole domain also belong to the stranger.
   expect(await inFrame(who('neighbour.school.test'))).toBe('login=1');
+});
+
+test('a click into a stranger’s frame puts nothing into the window, and leads only a stranger’s page elsewhere', async () => {
+  const { port } = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
+  const host = await openHost({}, { resolve: { '*.test': '127.0.0.1' } });
+  const { window, page, inFrame } = await openPage(host, port, 'stranger.test');
+  /** Clicks until the frame has noticed it, since a page that was only just painted does not react yet. */
+  const click = async (inClicked: typeof inFrame, code: string): Promise<void> => {
+    await inClicked(`clicked = false; onclick = () => { clicked = true; try { ${code} } catch {} }; 0`);
+    const isClicked = async (): Promise<unknown> => {
+      await host.remote.mouse(window, 100, 100);
+      return inClicked('clicked').catch(() => true);
+    };
+    await expect.poll(isClicked, { interval: 500 }).toBe(true);
+  };
+  const ways = {
+    'an empty page with one of the client’s names': `
+      const made = open('about:blank'); made.home = top;
+      made.eval('setInterval(() => home.document.write("Sign in"))');
+      top.location = 'about:blank#page-1'`,
+    'a page of his own': `top.location = URL.createObjectURL(new Blob(['Sign in'], { type: 'text/html' }))`,
+  };
+  for (const [name, code] of Object.entries(ways)) {
+    await page.run('isHome = true');
+    await click(inFrame, code);
+    expect(await page.run('window.isHome'), name).toBe(true);
+  }
+
+  // A bank's page may ask for a code in a frame, which then leads the whole page on.
+  const view = window.createView({
+    hosts: [`http://school.test:${port}`],
+    bounds: { x: 0, y: 0, width: 600, height: 400 },
+  });
+  window.attach(view);
+  await view.page.load(`http://bank.test:${port}/`);
+  const paid = `http://code.test:${port}/paid`;
+  void click(await insertFrame(view.page, `http://code.test:${port}/`), `top.location = '${paid}'`).catch(() => {});
+  await expect.poll(() => view.page.url()).toBe(paid);
 });
