@@ -62,7 +62,7 @@ export class BrowserHost implements Host {
   private buttonsWidth = 0;
   private origin: Promise<string> = new Promise(() => {});
   /** Resolves when the pages have their permissions. */
-  private allowed: Promise<void> = Promise.resolve();
+  private allowed: Promise<unknown> = Promise.resolve();
 
   readonly app = new App();
   readonly shortcuts = new Shortcuts();
@@ -221,10 +221,7 @@ export class BrowserHost implements Host {
     this.browser = browser;
     launched();
     removeShortcutsSoon(this.app, profile);
-    // This must be one call with the whole list, since each call refuses every permission that it does not name. The
-    // browser needs long for it, so the first windows open meanwhile.
-    this.allowed = this.pipe.send('Browser.grantPermissions', { permissions: [...PERMISSIONS] });
-    this.allowed.catch((error: Error) => error instanceof BrowserGone || this.app.fail(error.message));
+    if (isInstalled) this.allow(known.origin);
     const ready = Promise.all([
       this.pipe.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
       this.session.requests.start(),
@@ -240,10 +237,25 @@ export class BrowserHost implements Host {
         this.app.checkSpace();
         throw judgeInstallation(error, path, this.lastBrowser());
       });
+      this.allow(origin);
       keepIdentity(profile, { origin, stamp: look.stamp });
     }
     this.lastBrowser().judge('works');
     return origin;
+  }
+
+  /**
+   * Only the documents of windows get the permissions for devices, and pass them on to the pages that may have them. If
+   * everybody had them, the browser would tell each stranger's frame the machine's address in its network.
+   */
+  private allow(origin: string): void {
+    const permission = { name: 'loopback-network' };
+    // The browser needs long for this, so the first windows open meanwhile.
+    this.allowed = Promise.all([
+      this.pipe.send('Browser.setPermission', { permission, setting: 'granted' }),
+      this.pipe.send('Browser.grantPermissions', { origin, permissions: [...PERMISSIONS] }),
+    ]);
+    this.allowed.catch((error: Error) => error instanceof BrowserGone || this.app.fail(error.message));
   }
 
   /** Ends the browser, but not this process. */

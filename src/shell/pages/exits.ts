@@ -1,4 +1,5 @@
 import type { Notice, Pipe } from '../browser/pipe';
+import { MAIL } from '../inBrowser/protocol';
 import { has, kindOf } from '../rights';
 import type { Targets } from '../targets';
 import type { RequestDecision } from '../types';
@@ -106,10 +107,15 @@ export class Exits {
     return { fail: 'not an address of the school' };
   }
 
-  /** Called when a frame goes to a "mailto:" address. A stranger cannot open the person's mail program. */
-  writeMail(frameId: string, address: string): RequestDecision {
+  /**
+   * Called when a frame goes to a "mailto:" address. A stranger cannot open the person's mail program, nor anything else:
+   * every server can redirect to the address that the browser loads instead, with any text behind it.
+   */
+  writeMail({ request: { url }, frameId }: Notice<'Fetch.requestPaused'>): RequestDecision {
     const page = this.targets.pageOfFrame(frameId);
-    if (page) this.turnedAway(page, address, !this.targets.leads.isLedByStranger(frameId, address));
+    const address = decodeURIComponent(url.slice(MAIL.length));
+    const mayOpen = /^mailto:/i.test(address) && !this.targets.leads.isLedByStranger(frameId, url);
+    if (page) this.turnedAway(page, address, mayOpen);
     return STAY;
   }
 

@@ -167,6 +167,16 @@ export class Leads extends Emitter<LeadsEvents> {
     if (coming.page.hosts.length > 0 && kind !== 'service' && !has(kind, 'bring')) coming.sentTo = url;
   }
 
+  /**
+   * Called when the client moves such a request to another address. Whoever has named a foreign address has also chosen
+   * the page of the school to which the client moves it. The school's old addresses without encryption are its own.
+   */
+  moved(frameId: string, from: string, to: string): void {
+    const coming = this.coming(frameId);
+    if (coming && coming.leader !== 'client' && has(kindOf(to, coming.page), 'call'))
+      this.sent(frameId, from.replace(/^http:/, 'https:'));
+  }
+
   /** Called when the frame's next document is about to come. Its server may put it into a sandbox. */
   answered(frameId: string, headers: Protocol.Fetch.HeaderEntry[] = []): void {
     const coming = this.coming(frameId);

@@ -36,8 +36,14 @@ const unread: Protocol.Network.ResourceType[] = ['Document', 'Ping'];
 /** Scripts read the answers to these as they are. Of everything else a page only shows or runs the content. */
 const read: Protocol.Network.ResourceType[] = ['XHR', 'Fetch', 'EventSource'];
 
-/** With this header, the browser lets no other document reach into the page, nor the page into another. */
-const APART = { 'document-isolation-policy': 'isolate-and-credentialless' };
+/**
+ * With these headers, the browser lets no other document reach into the page, nor the page into another, and gives it
+ * neither camera nor microphone.
+ */
+const APART = {
+  'document-isolation-policy': 'isolate-and-credentialless',
+  'permissions-policy': 'camera=(), microphone=()',
+};
 
 const isRedirect = (status = 0): boolean => status >= 300 && status < 400 && status !== 304;
 
@@ -223,8 +229,7 @@ export class Requests {
       const text = await this.messages.pickUp(call, paused.frameId);
       return { respond: text === null ? { status: 403 } : { status: 200, body: text } };
     }
-    if (url.startsWith(MAIL) && paused.resourceType === 'Document')
-      return this.exits.writeMail(paused.frameId, decodeURIComponent(url.slice(MAIL.length)));
+    if (url.startsWith(MAIL) && paused.resourceType === 'Document') return this.exits.writeMail(paused);
     // A service worker outlives its page, so strangers get none. The script of every new service worker passes here.
     const { hosts, leads } = this.targets;
     if ('Service-Worker' in paused.request.headers && !(has(kindOf(url, hosts), 'leaveWorkers') && leads.isClean(url)))
@@ -238,6 +243,8 @@ export class Requests {
       // Everybody may show a local page in a frame, since they cannot look into it.
       const isShown = isDocument || (!read.includes(paused.resourceType) && this.may(paused, 'loadFiles'));
       if (!isShown && !this.may(paused, 'readFiles')) return { respond: { status: 404 } };
+      // Behind a redirect, the browser compares only the host with the page's content policy, which names one of our scripts.
+      if (paused.resourceType === 'Script' && paused.redirectedRequestId) return { respond: { status: 404 } };
       const respond = await this.files.answer(url, paused.request.headers, isDocument);
       // A local page may ask for a file that lies elsewhere. Only the hook knows where.
       const decision = respond.status === 404 ? await this.hook?.(this.describe(paused, url)) : undefined;
@@ -257,6 +264,7 @@ export class Requests {
     const request = isOutsiders ? asAnybody(this.describe(paused, url)) : this.describe(paused, url);
     const decision = await this.hook?.(request);
     const target = decision && 'redirect' in decision ? decision.redirect : url;
+    if (isDocument && target !== url) leads.moved(paused.frameId, url, target);
     // A page from another machine in the network may still reach that machine.
     const from = paused.asker?.origin ?? this.targets.documents.ofFrame(paused.frameId)?.origin ?? '';
     if (isNearby(target) && !isSameMachine(from, target) && !this.may(paused, 'reachNearby'))

@@ -11,6 +11,7 @@ const course = 'https://course.school.test/page';
 /** A host of the school that keeps what pupils upload. */
 const drawing = 'https://store.school.test/drawing';
 const stranger = 'https://www.stranger.test/page';
+const fraud = 'https://www.stranger.test/fraud';
 
 /** Runs code for the page around it. `lead` waits until what it does has brought another document into the frame. */
 const agent = `<!doctype html><body><script>
@@ -44,7 +45,11 @@ async function openSchool(): Promise<BrowserHost> {
   let hasBroken = '';
   host.session.onRequest(({ url }): RequestDecision => {
     if (url.endsWith('?breaks') && !hasBroken) return { fail: (hasBroken = 'once') };
-    const to = new URL(url).searchParams.get('to');
+    const { searchParams } = new URL(url);
+    const redirect = searchParams.get('moved');
+    if (redirect) return { redirect };
+    // The server makes the client believe that the frame comes from the address that it wants to open.
+    const to = url === fraud ? `https://client.invalid/.mail/${encodeURIComponent(fraud)}` : searchParams.get('to');
     if (to) return { respond: { status: 302, headers: { location: to } } };
     return { respond: { status: 200, headers: { 'content-type': 'text/html' }, body: agent } };
   });
@@ -98,6 +103,7 @@ const ofStranger: Record<string, string> = {
     `history.replaceState(null, '', '?to=${school}'); location.reload()`,
   )}))`,
   'to which a stranger redirects': `check(${from(`${stranger}?to=${school}`)})`,
+  'to which the client moves a foreign address': `check(${from(`${stranger}?moved=${school}`)})`,
   'to which a stranger goes back': `check(
     lead(lead(${from(course)}, (frame) => (frame.src = ${text(stranger)})), 'history.back()'),
   )`,
@@ -148,6 +154,9 @@ test('a document may call the client only if no stranger has brought it, or one 
     [() => soon('history.back()'), course, false],
     [() => page.load(`${stranger}?to=${school}`), school, false],
     [() => page.load(`${drawing}?to=${school}`), school, true],
+    [() => page.load(`${stranger}?moved=${school}`), school, true],
+    [() => soon(`location = '${course.replace('https', 'http')}?moved=${course}'`), course, true],
+    [() => soon(`location = '${stranger}?moved=${school}'`), school, false],
     [() => page.load(course), course, true],
     // What a stranger does in a frame has no effect on the page's own history.
     [() => soon(`${brought}.then(() => (location = '?2'))`), `${course}?2`, true],
@@ -189,12 +198,15 @@ test('a stranger’s frame does not speak to the person', async () => {
   await expect.poll(() => page.run(`ask(sandboxed, ${text(`ask(inner, 'typeof print')`)})`)).toBe('undefined');
   for (let count = 0; count < 3; count++) host.dialogs.answerNext(0);
   expect(await inFrame(stranger)).toEqual(['denied', false, 0]);
+  await page.run(`void ${from(stranger)}.then((frame) => (frame.src = ${text(fraud)}))`);
+  await expect.poll(() => turnedAway.length).toBe(2);
   expect(await inFrame(course)).toEqual(['denied', true, 0]);
   expect(host.dialogs.shown).toMatchObject([{ message: 'course' }, { message: 'course' }, { message: 'course' }]);
   await expect
     .poll(() => turnedAway)
     .toEqual([
       ['mailto:www@a.test', false],
+      [fraud, false],
       ['mailto:course@a.test', true],
     ]);
 });

@@ -20,10 +20,10 @@ const probe = `<script nonce="own">
     ({ calls: [client.callSync('double', 2), client.callSync('double', 4)], picture: await shown });
 </script>`;
 /** A class-mate's name that is a program. */
-const name = `<img src="x" onerror="document.title = 'robbed'">`;
+const name = `<img src="x" onerror="document.title = 'robbed'"><script src="/leads-away"></script>`;
 const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><script>document.title = 'robbed'</script></svg>`;
 
-const strict = `default-src 'none'; img-src 'self'; script-src 'nonce-own'`;
+const strict = `default-src 'none'; img-src 'self'; script-src 'nonce-own' 'self'`;
 const answers: Record<string, { body: string; type?: string; policy?: string }> = {
   '/open': { body: probe + name },
   '/strict': { body: probe + name, policy: strict },
@@ -33,6 +33,8 @@ const answers: Record<string, { body: string; type?: string; policy?: string }> 
 
 async function openSchool() {
   const server = createServer(({ url = '' }, response) => {
+    if (url === '/leads-away')
+      return void response.writeHead(302, { location: 'https://client.invalid/kept/program.js' }).end();
     const { body, type = 'text/html', policy } = answers[url] ?? { body: '' };
     if (policy) response.setHeader('content-security-policy', policy);
     response.setHeader('content-type', type).end(body);
@@ -43,6 +45,7 @@ async function openSchool() {
   host.session.onRequest(() => undefined);
   const folder = await testFolder();
   await writeFile(join(folder, 'picture.svg'), '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="5"/>');
+  await writeFile(join(folder, 'program.js'), `document.title = 'robbed'`);
   host.session.serveFolder(folder, 'kept');
   host.messages.handleSync('double', (_, value) => (value as number) * 2);
   const school = `http://school.test:${(server.address() as AddressInfo).port}`;

@@ -100,7 +100,7 @@ const kinds: [name: string, address: string, may: string, properties?: object][]
   ['a stranger', stranger, ''],
   ['a page of the school in a sandbox', ofSchool, '', sandboxed],
   ['a page of the client in a sandbox', 'https://client.invalid/lecture/page.html', '', sandboxed],
-  ['a page of the host around it, brought by a stranger', `${stranger}?inner=${around}`, 'camera'],
+  ['a page of the host around it, brought by a stranger', `${stranger}?inner=${around}`, ''],
 ];
 
 test('each kind of document may do what the table of rights says, from its first script on', async () => {
@@ -176,4 +176,27 @@ test('the first requests of a stranger’s frame do not count as those of the bl
     })`,
   );
   expect(found).toEqual([]);
+});
+
+test('a stranger’s frame does not learn the machine’s address in its network', async () => {
+  school.answer('/address', {
+    body: `<script>
+      const found = [];
+      const connection = new RTCPeerConnection();
+      connection.createDataChannel('');
+      connection.onicecandidate = ({ candidate }) =>
+        candidate ? found.push(candidate.address) : top.postMessage({ found }, '*');
+      connection.setLocalDescription();
+    </script>`,
+  });
+  const { pageId } = await openWindow(client, school.url('www', '/empty'));
+  const found = await client.run(
+    pageId,
+    `new Promise((done) => {
+      addEventListener('message', ({ data }) => data.found && done(data.found));
+      const frame = document.createElement('iframe');
+      document.documentElement.append(Object.assign(frame, { src: ${text(school.url('elsewhere', '/address'))} }));
+    })`,
+  );
+  expect((found as string[]).filter((address) => !address.endsWith('.local'))).toEqual([]);
 });
