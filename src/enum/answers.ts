@@ -3,27 +3,21 @@
 
 /** Fields that are compared with numbers, or whose 0 means no. Ids, titles and phone numbers stay as they are sent. */
 const numeric: ReadonlySet<string> = new Set([
-  ...['errNo', 'type', 'status', 'userStatus', 'match', 'isLogin', 'spamType', 'sex', 'screenType', 'sourceType'],
-  // Lessons and courses.
-  ...[
-    'lessonStatus',
-    'courseStatus',
-    'isMixRoom',
-    'isHide',
-    'isDefault',
-    'subjectId',
-    'hasMore',
-    'index',
-    'isExpand',
-    'current',
-  ],
-  ...['isMinor', 'showType', 'show', 'inMore', 'fileType', 'folderType', 'lessonType'],
-  // Recorded lessons.
+  // Of several services.
+  ...['errNo', 'type', 'status', 'match', 'startTime', 'endTime', 'stopTime'],
+  // The pupil and the login.
+  ...['sex', 'isLogin', 'spamType'],
+  // Timetable, courses and their actions.
+  ...['lessonStatus', 'courseStatus', 'isMixRoom', 'isHide', 'isDefault', 'hasMore', 'index', 'isExpand'],
+  ...['current', 'isMinor', 'showType', 'show', 'inMore', 'screenType', 'subjectId'],
+  // Materials.
+  ...['fileType', 'folderType', 'lessonType'],
+  // Recorded lessons and their downloads.
   ...['isRhLesson', 'isMvpCourse', 'screenSwitch', 'liveStage', 'expireFlag', 'videoExpire', 'videoTimeLength'],
-  ...['m3u8Byte', 'downloadVideoByte', 'startTime', 'stopTime', 'endTime', 'time', 'videoTime', 'createTime'],
-  // Questions, marks and tests.
-  ...['courseCredit', 'errorRed', 'signtime', 'titletype', 'isSignCountLimited', 'isFirstAdd', 'timestamp'],
-  ...['topicType', 'hasquestionList'],
+  ...['m3u8Byte', 'downloadVideoByte', 'sourceType'],
+  // Chat, questions, marks and tests.
+  ...['time', 'videoTime', 'createTime', 'courseCredit', 'errorRed', 'signtime', 'titletype', 'timestamp'],
+  ...['isSignCountLimited', 'isFirstAdd', 'userStatus', 'topicType', 'hasquestionList'],
 ]);
 
 const NUMBER = /^-?\d{1,15}(\.\d+)?$/;

@@ -79,16 +79,21 @@ export interface CachedLesson extends CourseFields {
 /** The second argument of `GoClassRoom`. The client needs only the first, the room's address. */
 export const GO_CLASSROOM_TYPE = { commonLiving: 0, commonPlayback: 1, mvpLiving: 2, mvpPlayBack: 3 } as const;
 
-/** Tells how a lesson plays. Three independent fields decide it, and only this function reads them. */
-export const playbackOf = ({ integrateRoomCheck, isMvpCourse, isThree }: Partial<CachedLesson>) =>
-  ({
-    inMixedRoom: integrateRoomCheck === MIXED_ROOM,
+/**
+ * Tells how a lesson plays. Three independent fields decide it, and only this function reads them. Earlier clients have
+ * stored them as the school sent them, which may be as text.
+ */
+export function playbackOf({ integrateRoomCheck, isMvpCourse, isThree }: Partial<CachedLesson>) {
+  const hasOwnPlayer = Number(isMvpCourse) === 1;
+  return {
+    inMixedRoom: Number(integrateRoomCheck) === MIXED_ROOM,
     /** The lesson has its own online player, at `mvpPlaybackUrl`. */
-    hasOwnPlayer: isMvpCourse === 1,
-    roomType: isMvpCourse === 1 ? GO_CLASSROOM_TYPE.mvpPlayBack : GO_CLASSROOM_TYPE.commonPlayback,
+    hasOwnPlayer,
+    roomType: hasOwnPlayer ? GO_CLASSROOM_TYPE.mvpPlayBack : GO_CLASSROOM_TYPE.commonPlayback,
     /** The setting with the player to use without a network. One player shows course-ware and teacher separately. */
-    builtInPlayer: isThree ? 'OFFLINE_VOD_URL_TSS' : 'OFFLINE_VOD_URL',
-  }) as const;
+    builtInPlayer: Number(isThree) ? 'OFFLINE_VOD_URL_TSS' : 'OFFLINE_VOD_URL',
+  } as const;
+}
 
 export interface CachedCourse extends CourseFields {
   lessons: CachedLesson[];

@@ -25,7 +25,9 @@ test.for<[what: string, played: number[], shown: number[]]>([
   ['after a jump back the older ones follow below', [5, 2], [5, 2, 2]],
   ['after a jump ahead those between stay out', [2, 30], [2, 2, 30]],
 ])('%s', async ([, played, expected]) => {
-  const { chat, shown } = replay({ 0: { dataList: [{ time: 0, msgList: said(2, 2, 4, 5, '6', 30) }] } });
+  const { chat, shown } = replay({
+    0: { dataList: { 1: { time: 0, msgList: [null, ...said(2, 2, 4, 5, '6', 30)] } } },
+  });
   await chat.load(0);
   for (const second of played) chat.playAt(second);
   expect(shown()).toEqual(expected);

@@ -8,19 +8,20 @@ const question = (startTime: number, endTime: number, more: object = {}) => ({
   ...{ startTime, endTime, options: 'A,B,C', answer: 'A', courseCredit: 1, errorRed: false, type: 0 },
   ...more,
 });
-const questions = [
-  question(5, 5),
-  question(-3, 4),
-  question(10, 20),
-  question(15, 30, { type: 1, answer: 'B,C', options: 'A,B,<b>C</b>' }),
-];
+/** Some services write numbers as text, and lists as records. */
+const questions = {
+  ...{ 1: question(5, 5), 2: question(-3, 4), 3: null },
+  ...{ 4: question(1, 9, { options: null }), 5: question(1, 9, { answer: null }) },
+  6: question(10, 20, { type: '0' }),
+  7: question(15, 30, { type: '1', answer: 'B,C', options: 'A,B,<b>C</b>' }),
+};
 
 let app: App;
 const lists = vi.fn();
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  vi.stubGlobal('fetch', async () => Response.json({ errNo: 0, data: { exerciseList: questions } }));
+  vi.stubGlobal('fetch', async () => Response.json({ errNo: '0', data: { exerciseList: questions } }));
   GLOBAL_VUE.on('get_exam_list', lists);
   document.body.innerHTML = '<div id="js-player"><div class="video-area"></div></div>';
   app = createApp(interactiveExercise(), { duration: 100 });

@@ -183,7 +183,7 @@ test('the list: each mark with its line down to the next; the last one gone, it 
   const list = createApp(markList(), { onHandleSeek: sought });
   list.mount(document.body.appendChild(document.createElement('div')));
   const signlist = [5, 65, 3605].map((signtime, titletype) => ({ signtime, titletype, pictures: { url: '/a' } }));
-  Object.assign(answers, { videosignlesson: { signlist }, deletevideosign: {} });
+  Object.assign(answers, { videosignlesson: { signlist: [null, ...signlist] }, deletevideosign: {} });
   bus.emit('getVideoSignList', true);
   await pass(0);
   const rows = () => [...document.querySelectorAll('li')].map(({ style }) => style.height);

@@ -39,7 +39,8 @@ const ofTask = ['id', 'type', 'url', 'extInfo', 'uid'];
 
 function packageOf(kind: number, { init, preloading }: PreReply): object {
   const room = init.roomInfo?.liveRoomId;
-  const packages = room && listOf(preloading.courseWare).find((one) => listOf(one.liveRoomIdList).includes(room));
+  const isOfRoom = ({ liveRoomIdList }: Packages) => listOf(liveRoomIdList).some((id) => String(id) === String(room));
+  const packages = room && listOf(preloading.courseWare).find(isOfRoom);
   return (packages && listOf(packages.sourceList).find(({ sourceType }) => sourceType === kind)) || {};
 }
 

@@ -17,6 +17,9 @@ export interface LessonVideoRow {
   screenConfig?: { screenSwitch?: number };
 }
 
+/** A row that names no lesson cannot be downloaded. */
+export const isLesson = (row: Partial<LessonVideoRow>): row is LessonVideoRow => Boolean(row.lessonInfo?.lessonId);
+
 export interface Row extends LessonVideoRow {
   isExpire: boolean;
   /** A `CacheStatus`, or 0 for a lesson that is not on this machine. */

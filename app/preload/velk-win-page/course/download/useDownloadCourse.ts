@@ -9,7 +9,7 @@ import { $toast } from '../../shell/widgets/toast';
 import { answerOf, listOf } from '../answers';
 import { useCourseDetailData } from '../detail/useCourseDetail';
 import { type CourseFields, gatherLesson } from './gatherLesson';
-import { isOfRow, type LessonVideoRow, NOT_LOADED, type Row, rowOf } from './rows';
+import { isLesson, isOfRow, type LessonVideoRow, NOT_LOADED, type Row, rowOf } from './rows';
 
 const canStart: readonly number[] = [NOT_LOADED, CacheStatus.failed, CacheStatus.diskFull];
 
@@ -45,9 +45,9 @@ export function useDownloadCourse() {
 
   async function load(): Promise<void> {
     const answer = await answerOf(
-      $api.videolist<{ lessonVideoList?: LessonVideoRow[] }>({ courseId: course.courseId }),
+      $api.videolist<{ lessonVideoList?: Partial<LessonVideoRow>[] }>({ courseId: course.courseId }),
     );
-    videolist.value = listOf(answer?.lessonVideoList).map(rowOf);
+    videolist.value = listOf(answer?.lessonVideoList).filter(isLesson).map(rowOf);
     merge(known());
     loading.value = false;
   }

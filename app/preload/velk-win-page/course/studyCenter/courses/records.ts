@@ -1,4 +1,5 @@
 // The study configuration and the course list as the services send them, and the texts of a course's card.
+import { isNil } from 'lodash-es';
 import { listOf } from '../../answers';
 import { CourseState } from '../../states/lesson';
 
@@ -10,6 +11,9 @@ export interface Option {
   showName: string;
   isDefault?: number | boolean;
 }
+
+/** Leaves out options without a value, since no list could be requested with them. */
+export const optionsOf = (options?: Option[]): Option[] => listOf(options).filter(({ values }) => !isNil(values));
 
 export interface StudyConfig {
   lmJumpInfo?: { lmLocalVideo?: { isHide?: number } };

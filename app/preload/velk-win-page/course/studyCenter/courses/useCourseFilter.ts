@@ -2,7 +2,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue';
 import { $vd } from '../../../shell/monitoring/tracking';
 import { listOf } from '../../answers';
-import type { Filter, FilterValue, Option, StudyConfig } from './records';
+import { type Filter, type FilterValue, type Option, optionsOf, type StudyConfig } from './records';
 
 export interface Choice {
   id: FilterValue;
@@ -16,7 +16,7 @@ interface Selector {
 }
 
 const choicesOf = (options?: Option[]): Choice[] =>
-  listOf(options).map(({ values, showName }) => ({ id: values, label: showName }));
+  optionsOf(options).map(({ values, showName }) => ({ id: values, label: showName }));
 
 export function useCourseFilter(config: () => StudyConfig, changed: (filter: Filter) => void) {
   const activeSelectFilter = reactive<Filter>({});
@@ -41,7 +41,7 @@ export function useCourseFilter(config: () => StudyConfig, changed: (filter: Fil
     config,
     ({ lmTabInfo }) => {
       resetSelectors();
-      const tabs = listOf(lmTabInfo?.tabList);
+      const tabs = optionsOf(lmTabInfo?.tabList);
       if (lmTabInfo?.tabType && tabs.length > 0) {
         activeTabKey.value = lmTabInfo.tabType;
         tabList.value = choicesOf(tabs);

@@ -3,7 +3,7 @@ import { ref, shallowRef } from 'vue';
 import { $api } from '../../../shell/api';
 import { $toast } from '../../../shell/widgets/toast';
 import { answerOf, isList, listOf, type LoadStatus, LoadType } from '../../answers';
-import type { CourseEntry, CoursePage, Filter, StudyConfig } from './records';
+import { type CourseEntry, type CoursePage, type Filter, optionsOf, type StudyConfig } from './records';
 
 const LIMIT = 20;
 const MOST_EMPTY_PAGES = 3;
@@ -83,10 +83,10 @@ export function useCourseList() {
   }
 
   function applyDefaults({ lmSelectList, lmTabInfo }: StudyConfig): void {
-    const [selectors, tabs] = [listOf(lmSelectList), listOf(lmTabInfo?.tabList)];
+    const [selectors, tabs] = [listOf(lmSelectList), optionsOf(lmTabInfo?.tabList)];
     notHasFilter = selectors.length === 0 && tabs.length === 0;
     for (const { selectName, optionList } of selectors)
-      myCourseFilter[selectName] = listOf(optionList)[0]?.values || '-1';
+      myCourseFilter[selectName] = optionsOf(optionList)[0]?.values || '-1';
     if (lmTabInfo?.tabType) myCourseFilter[lmTabInfo.tabType] = tabs.find(({ isDefault }) => isDefault)?.values;
   }
 
