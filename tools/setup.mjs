@@ -128,11 +128,11 @@ function inPath(name) {
 const search = new URL('../dist/client/src/shell/browser/find.js', import.meta.url);
 
 async function findBrowser() {
-  const { findBrowser: find, NoBrowser } = await import(search);
+  const { findBrowser: find, isUbuntu, NoBrowser } = await import(search);
   try {
     return find(process.env.CLIENT_BROWSER, join(root, 'dist/engine.json'));
   } catch (error) {
-    if (error instanceof NoBrowser) return { fault: error.message };
+    if (error instanceof NoBrowser) return { fault: error.message, hasPackage: isDebian() && !isUbuntu() };
     throw error;
   }
 }
@@ -198,9 +198,9 @@ export async function oldestBrowser() {
 }
 
 async function browser() {
-  const { path, fault } = await findBrowser();
+  const { path, fault, hasPackage } = await findBrowser();
   if (path) return path;
-  if (process.env.CLIENT_BROWSER || !isDebian()) throw new SetupError(fault);
+  if (process.env.CLIENT_BROWSER || !hasPackage) throw new SetupError(fault);
   const packages = ['chromium', 'fonts-noto-cjk'];
   if (process.getuid() !== 0) {
     throw new SetupError(`Please install a Chromium: sudo apt-get install ${packages.join(' ')}`);
@@ -216,7 +216,7 @@ export async function setUpBuild() {
   await builds();
 }
 
-/** Does the steps that are left, and returns the environment in which the client and its tests run. */
+/** Does the steps that are left, and returns the environment for tests, which all use the same browser. */
 export async function setUp() {
   await setUpBuild();
   return { ...process.env, CLIENT_BROWSER: await browser() };

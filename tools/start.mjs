@@ -62,7 +62,9 @@ function greeting(pupil) {
 
 await command(async () => {
   const { values, positionals } = readOptions();
-  const env = { ...(await setUp()), KRV_CONFIG_MODE: 'core' };
+  await setUp();
+  // The client looks for the browser itself, since it knows which ones have failed.
+  const env = { ...process.env, KRV_CONFIG_MODE: 'core' };
   if (values.runtime) await readRuntime(values.runtime);
   const { school, runtimeFile, pupil } = values.runtime ? {} : await startSchool(env);
   const client = spawn(

@@ -15,7 +15,7 @@ import { HANGS_AFTER_MS } from './browser/patience';
 import { BrowserGone, Pipe } from './browser/pipe';
 import { refusedBy } from './browser/policies';
 import { writePreferences } from './browser/preferences';
-import { profileIn } from './browser/profile';
+import { moveForSnap, profileIn } from './browser/profile';
 import { type Look, lookOf, serveShell } from './browser/shellServer';
 import type { LaunchOptions } from './browser/switches';
 import { removeWindowButtons } from './browser/windowButtons';
@@ -208,6 +208,10 @@ export class BrowserHost implements Host {
   private async raise(found: FoundBrowser, launched: () => void): Promise<string> {
     const { path } = this;
     const { settings } = this.app;
+    if (found.isSnap) {
+      await earlierBrowserGone(this.profile());
+      moveForSnap(this.app.path('userData'));
+    }
     const profile = this.profile();
     const known = knownIdentity(profile);
     const isInstalled = known !== null && !known.isLost;

@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { factsInside, findBrowser, noteRefusal } from './find';
+import { factsInside, findBrowser, isUbuntu, noteRefusal } from './find';
 import { LastBrowser } from './lastBrowser';
 
 let folder: string;
@@ -85,10 +85,31 @@ test('one bad start changes nothing, but after a second one in a row another bro
   expect(findBrowser(undefined, note).path).toBe(other);
 });
 
+test('Ubuntu’s own Chromium is the last choice, even after it has been used', () => {
+  const note = join(folder, 'engine.json');
+  const snap = install('chromium', 'Chromium 156.0.8078.73 snap');
+  // An earlier client has noted it like any other.
+  const { mtimeMs, size } = statSync(snap);
+  writeFileSync(note, JSON.stringify({ path: snap, version: '155.0.0.0', stamp: `${snap} ${mtimeMs} ${size}` }));
+  for (let start = 0; start < 2; start++)
+    expect(findBrowser(undefined, note)).toMatchObject({ path: snap, version: '156.0.8078.73', isSnap: true });
+  const other = install('microsoft-edge', 'Microsoft Edge 156.0.3000.4');
+  expect(findBrowser(undefined, note)).toMatchObject({ path: other, isSnap: false });
+  expect(findBrowser(snap, note).path).toBe(snap);
+});
+
+test.each([
+  ['NAME="Ubuntu"\nID=ubuntu\nID_LIKE=debian', true],
+  ['NAME="Linux Mint"\nID=linuxmint\nID_LIKE="ubuntu debian"', false],
+  ['ID=debian', false],
+])('Chromium is a package of the system, except on Ubuntu: %j', (system, expected) => {
+  expect(isUbuntu(system)).toBe(expected);
+});
+
 test('a Windows program carries its name and version', () => {
   const record = Buffer.from('bd04effe00000100 00009c00 49008e1f 00009c00'.replaceAll(' ', ''), 'hex');
   const name = Buffer.from('ProductName\0\0Google Chrome\0\0', 'utf16le');
   const program = Buffer.concat([Buffer.from('MZ\xbd\x04', 'latin1'), record, name]);
-  expect(factsInside(program)).toEqual({ name: 'Google Chrome', version: '156.0.8078.73' });
+  expect(factsInside(program)).toEqual({ name: 'Google Chrome', version: '156.0.8078.73', isSnap: false });
   expect(factsInside(Buffer.from('#!/bin/sh'))).toBeUndefined();
 });

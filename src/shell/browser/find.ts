@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
+import { accessSync, constants, existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
 import { delimiter, isAbsolute, join } from 'node:path';
 import { registryTexts } from '../system/windows';
 import { type Facts, type FoundBrowser, LastBrowser, type StampedBrowser } from './lastBrowser';
@@ -8,6 +8,9 @@ import { askAdministrator, policiesAgainst, type Policy } from './policies';
 
 /** The oldest version with which anybody has tried the client. */
 export const OLDEST_BROWSER = 150;
+
+/** Names the Linux distribution. */
+const SYSTEM = '/etc/os-release';
 
 /** The message is for the person who starts the client, and says what to do. */
 export class NoBrowser extends Error {}
@@ -71,7 +74,7 @@ export function factsInside(program: Buffer): Facts | undefined {
   const from = named + PRODUCT.length;
   // Zeros may stand before the name, and always end it.
   const [name = ''] = named < 0 ? [] : (/[^\0]+/.exec(program.toString('utf16le', from, from + 100)) ?? []);
-  return { name, version };
+  return { name, version, isSnap: false };
 }
 
 function ask(path: string): Facts | undefined {
@@ -83,8 +86,8 @@ function ask(path: string): Facts | undefined {
       stdio: ['ignore', 'pipe', 'ignore'],
       timeout: HANGS_AFTER_MS,
     });
-    const [, name, version] = /^(.*?) ?\b(\d+(?:\.\d+){3})\b/m.exec(answer) ?? [];
-    return version ? { name, version } : undefined;
+    const [, name, version, rest] = /^(.*?) ?\b(\d+(?:\.\d+){3})\b(.*)/m.exec(answer) ?? [];
+    return version ? { name, version, isSnap: /\bsnap\b/.test(rest) } : undefined;
   } catch {
     // The program prints no version, or does not end: it is no Chromium.
     return undefined;
@@ -99,13 +102,16 @@ export function examine(path: string, last?: StampedBrowser): StampedBrowser {
   const file = realpathSync(path);
   const { mtimeMs, size } = statSync(file);
   const stamp = `${file} ${mtimeMs} ${size}`;
-  const facts = last?.path === path && last.stamp === stamp ? last : (told.get(stamp) ?? ask(path));
+  // All snaps are started by the same file, so that an update does not change it. Earlier notes do not tell whether the
+  // browser is one.
+  const isKnown = last?.path === path && last.stamp === stamp && last.isSnap === false;
+  const facts = isKnown ? last : (told.get(stamp) ?? ask(path));
   if (!facts) throw new NoBrowser(`"${path}" is no Chromium: name an installed one in CLIENT_BROWSER.`);
-  const { name, version } = facts;
-  told.set(stamp, { name, version });
+  const { name, version, isSnap } = facts;
+  told.set(stamp, { name, version, isSnap });
   if (Number.parseInt(version) < OLDEST_BROWSER)
     throw new NoBrowser(`"${path}" is too old to show the client: install Chromium ${OLDEST_BROWSER} or newer.`);
-  return { path, name, version, stamp };
+  return { path, name, version, isSnap, stamp };
 }
 
 function named(setting: string): string {
@@ -131,19 +137,29 @@ export function noteRefusal(last: LastBrowser, policy: Policy): NoBrowser {
   return new NoBrowser(askAdministrator([policy], last.browser?.name));
 }
 
+/** Ubuntu's package "chromium" only brings the snap. Systems that are made from Ubuntu often have a real one. */
+export const isUbuntu = (system = existsSync(SYSTEM) ? readFileSync(SYSTEM, 'utf8') : ''): boolean =>
+  /^ID=["']?ubuntu["']?$/m.test(system);
+
 /**
  * Returns the browser that the setting names, or else the first one on this machine that can show the client. It is
- * noted in `noteFile`, and stays the first one as long as it is there.
+ * noted in `noteFile`, and stays the first one as long as it is there. Only a snap gives way to any other, which can use
+ * its profile.
  */
 export function findBrowser(setting?: string, noteFile?: string): FoundBrowser {
   const last = new LastBrowser(noteFile);
   let unfit: NoBrowser | undefined;
+  let snap: StampedBrowser | undefined;
   for (const path of setting ? [named(setting)] : candidates(last)) {
     if (!isProgram(path)) continue;
     try {
       const found = examine(path, last.browser);
       const policies = policiesAgainst(found.name);
       if (policies.length > 0) throw new NoBrowser(askAdministrator(policies, found.name));
+      if (found.isSnap && !setting) {
+        snap ??= found;
+        continue;
+      }
       last.replace(found);
       return found;
     } catch (error) {
@@ -151,7 +167,12 @@ export function findBrowser(setting?: string, noteFile?: string): FoundBrowser {
       unfit ??= error;
     }
   }
+  if (snap) {
+    last.replace(snap);
+    return snap;
+  }
   if (unfit) throw unfit;
-  const which = process.platform === 'linux' ? 'it (Debian: "apt-get install chromium")' : 'Google Chrome';
+  const hasPackage = process.platform === 'linux' && !isUbuntu();
+  const which = hasPackage ? 'it (Debian: "apt-get install chromium")' : 'Google Chrome';
   throw new NoBrowser(`No Chromium found: install ${which} or name one in CLIENT_BROWSER.`);
 }

@@ -1,10 +1,12 @@
 import { readFileSync, writeFileSync } from 'node:fs';
-import { isEqual } from 'lodash-es';
+import { isEqual, isMatch } from 'lodash-es';
 
 /** What a browser says about itself, such as "Google Chrome" and "156.0.8078.73". */
 export interface Facts {
   name: string;
   version: string;
+  /** Whether it is Ubuntu's Chromium, a snap, which may only write where other programs seldom do. */
+  isSnap: boolean;
 }
 
 export interface FoundBrowser extends Facts {
@@ -47,9 +49,9 @@ export class LastBrowser {
   }
 
   /** Notes the browser of this start. */
-  replace({ path, name, version, stamp }: StampedBrowser): void {
-    if (path === this.note?.path && stamp === this.note.stamp) return;
-    this.keep({ path, name, version, stamp, refusing: this.note?.refusing });
+  replace(found: StampedBrowser): void {
+    if (this.note && isMatch(this.note, found)) return;
+    this.keep({ ...found, refusing: this.note?.refusing });
   }
 
   /**

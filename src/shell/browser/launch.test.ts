@@ -23,7 +23,7 @@ function start(first: string, then = first) {
     (error: Error) => error.message,
   );
   const browser = launch(pipe, {
-    browser: { path, name: 'Chromium', version: '156.0.8078.73' },
+    browser: { path, name: 'Chromium', version: '156.0.8078.73', isSnap: false },
     profile: join(folder, 'profile'),
     shellPort: 1,
     userAgent: '',

@@ -1,9 +1,50 @@
 // Where the browser keeps its files. Processes that run no host use this file, too.
-import { existsSync, readdirSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+} from 'node:fs';
 import { homedir } from 'node:os';
-import { basename, join, relative } from 'node:path';
+import { basename, join, relative, resolve } from 'node:path';
 
-export const profileIn = (userData: string): string => join(userData, 'browser');
+const nameIn = (userData: string): string => join(userData, 'browser');
+
+/** Returns the link's target if the profile has moved. */
+export function profileIn(userData: string): string {
+  try {
+    return resolve(userData, readlinkSync(nameIn(userData)));
+  } catch {
+    return nameIn(userData);
+  }
+}
+
+/**
+ * Ubuntu's Chromium, a snap, may write in no hidden folder of the home folder. So the profile moves to the snap's own
+ * folder and leaves a link, which other browsers can follow. Call this only while no browser uses the profile.
+ */
+export function moveForSnap(userData: string): void {
+  const [profile, name] = [profileIn(userData), nameIn(userData)];
+  if (profile !== name) return;
+  const folder = join(homedir(), 'snap/chromium/common');
+  mkdirSync(folder, { recursive: true });
+  // The name is new, since the profile of a client that was removed may still be there.
+  const place = mkdtempSync(join(folder, 'client-'));
+  const former = `${name}.moved`;
+  if (existsSync(name)) {
+    // The home folder can be on another disk. The locks name processes that have ended.
+    const filter = (path: string): boolean => !basename(path).startsWith('Singleton');
+    cpSync(name, place, { recursive: true, filter });
+    renameSync(name, former);
+  }
+  symlinkSync(place, name);
+  rmSync(former, { recursive: true, force: true });
+}
 
 const foldersIn = (folder: string): string[] =>
   existsSync(folder)

@@ -3,6 +3,7 @@ import { chmod, copyFile, mkdir, readdir, readFile, rm, stat, writeFile } from '
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { School } from '@school/server';
+import { findBrowser } from '@/shell/browser/find';
 import { startClient, type Client } from '@test/support/client';
 import { hasDisplay, openDisplay } from '@test/support/display';
 import { localFolder, logsOf, ownFolder, patience } from '@test/support/home';
@@ -156,6 +157,20 @@ test('without a suitable browser, the client says what to do', async () => {
     expect(stderr.trim().split('\n')).toHaveLength(1);
     expect(code).toBe(1);
   }
+});
+
+test('Ubuntu’s Chromium, which may not write where the profile lies, also shows the client', async () => {
+  const [HOME, folder] = [await testFolder(), await testFolder()];
+  const CLIENT_BROWSER = join(folder, 'chromium');
+  await writeFile(
+    CLIENT_BROWSER,
+    `#!/bin/sh
+    [ "$1" = --version ] && exec echo Chromium 156.0.7800.1 snap
+    case "$*" in *"--user-data-dir=$HOME/snap/"*) exec "${findBrowser(process.env.CLIENT_BROWSER).path}" "$@"; esac`,
+    { mode: 0o755 },
+  );
+  const client = await startClient({ school, env: { HOME, CLIENT_BROWSER } });
+  await client.waitFor(() => isHomeShown(client), patience);
 });
 
 test.skipIf(!hasDisplay)('the developer tools open for each window if the runtime file asks for them', async () => {

@@ -1,0 +1,49 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { moveForSnap, profileIn } from './profile';
+
+/** Where the machine has one, this folder is on a disk of its own. */
+const otherDisk = existsSync('/dev/shm') ? '/dev/shm' : tmpdir();
+
+test.skipIf(process.platform === 'win32')('a profile moves to where a snap can write, and none is ever lost', () => {
+  const [home, userData] = [tmpdir(), otherDisk].map((place) => mkdtempSync(join(place, 'profile-')));
+  onTestFinished(() => [home, userData].forEach((folder) => rmSync(folder, { recursive: true })));
+  vi.stubEnv('HOME', home);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const own = join(userData, 'browser');
+  const snaps = join(home, 'snap/chromium/common');
+  const use = (data: string): void => {
+    mkdirSync(join(own, 'Default'), { recursive: true });
+    writeFileSync(join(own, 'Default/Cookies'), data);
+    symlinkSync('machine-1234', join(own, 'SingletonLock'));
+  };
+
+  use('first');
+  expect(profileIn(userData)).toBe(own);
+  for (let start = 0; start < 2; start++) {
+    moveForSnap(userData);
+    expect(profileIn(userData)).toBe(join(snaps, readdirSync(snaps)[0]));
+    expect(readdirSync(profileIn(userData))).toEqual(['Default']);
+    expect(readFileSync(join(own, 'Default/Cookies'), 'utf8')).toBe('first');
+  }
+
+  // Somebody has removed the client without this folder, and used it again with another browser.
+  rmSync(own);
+  use('second');
+  moveForSnap(userData);
+  expect(readFileSync(join(profileIn(userData), 'Default/Cookies'), 'utf8')).toBe('second');
+  const kept = readdirSync(snaps).map((name) => readFileSync(join(snaps, name, 'Default/Cookies'), 'utf8'));
+  expect(kept.sort()).toEqual(['first', 'second']);
+  expect(readdirSync(userData)).toEqual(['browser']);
+});
