@@ -1,5 +1,8 @@
 import { spawn } from 'node:child_process';
-import { powerShell } from '../system/windows';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { windowsName } from '../system/disk';
+import { powerShell, systemProgram } from '../system/windows';
 
 /**
  * Arguments are the title, and the message in Chinese and in English. The first of these programs that is installed
@@ -22,15 +25,21 @@ const WINDOWS = `Add-Type -AssemblyName System.Windows.Forms
 
 /**
  * On Windows a child process that is to outlive this one gets no console, but PowerShell needs one, and all other
- * children end with this process. So PowerShell gets a parent that needs no console and waits for it.
+ * children end with this process. So PowerShell gets a parent that needs no console and waits for it. On computers that
+ * only run known programs, scripts cannot show a box. There, the message opens as a text.
  */
-const STAYING_PARENT = `const [, program, ...args] = process.argv;
-require('node:child_process').spawnSync(program, args, { stdio: 'ignore', windowsHide: true });`;
+const STAYING_PARENT = `const [, editor, file, program, ...args] = process.argv;
+const { spawnSync } = require('node:child_process');
+if (spawnSync(program, args, { stdio: 'ignore', windowsHide: true }).status !== 0) {
+  require('node:fs').writeFileSync(file, '\\uFEFF' + process.env.MESSAGE);
+  spawnSync(editor, [file], { stdio: 'ignore' });
+}`;
 
 function command(title: string, message: string, english: string): [program: string, args: string[]] {
   if (process.platform === 'win32') {
     const [program, args] = powerShell(WINDOWS);
-    return [process.execPath, ['-e', STAYING_PARENT, '--', program, ...args]];
+    const text = [systemProgram('notepad.exe'), join(tmpdir(), `${windowsName(title)}.txt`)];
+    return [process.execPath, ['-e', STAYING_PARENT, '--', ...text, program, ...args]];
   }
   if (process.platform === 'darwin') return ['osascript', ['-e', MACOS, title, message]];
   return ['sh', ['-c', LINUX, 'sh', title, message, english]];

@@ -10,8 +10,11 @@ import { win32 } from 'node:path';
 export const systemProgram = (name: string): string =>
   win32.join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', name);
 
-/** Makes PowerShell stop at the first error and print in UTF-8. */
-const PREPARE = "$ErrorActionPreference = 'Stop'; [Console]::OutputEncoding = [Text.Encoding]::UTF8";
+/**
+ * Makes PowerShell stop at the first error and print in UTF-8. On computers that only run known programs, scripts cannot
+ * choose how to print, but start programs all the same.
+ */
+const PREPARE = "$ErrorActionPreference = 'Stop'; try { [Console]::OutputEncoding = [Text.Encoding]::UTF8 } catch {}";
 
 /**
  * Returns the command that runs a script until its end or its first error; an error gives an exit code other than 0.

@@ -2,6 +2,7 @@
 import { execFileSync, spawn, spawnSync, type SpawnOptions } from 'node:child_process';
 import { existsSync, openSync, readFileSync } from 'node:fs';
 import { chown, cp, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { userInfo } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { findBrowser } from '@/shell/browser/find';
@@ -11,7 +12,7 @@ import { homeWindow, patience, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
 import { clients, testFolder } from '@test/support/tracks';
 import { openDisplay, hasDisplay } from '@test/support/display';
-import { isWindows, startOnWindows } from '@test/support/windows/client';
+import { browsersOf, isWindows, startOnWindows } from '@test/support/windows/client';
 import { fitForWine } from '@test/support/windows/program';
 import { layOutClient, packageClient } from '../../../tools/package.mjs';
 import { Pupil } from '../room/classes';
@@ -107,8 +108,9 @@ test.skipIf(!isWindows || !hasDisplay)(
       const client = new Client(await startOnWindows(command, args, { ...process.env, DISPLAY: display.name }), folder);
       clients.add(client);
       expect(await client.ended).toMatchObject({ code: 0 });
+      return client.pid;
     };
-    await run(join(folder, 'korvani.cmd'));
+    const starter = await run(join(folder, 'korvani.cmd'));
     await school.waitFor(({ path }) => path === '/home', patience);
 
     // The client has registered its addresses for this account. Wine only looks for those of all accounts.
@@ -123,8 +125,15 @@ test.skipIf(!isWindows || !hasDisplay)(
     const home = display.inFront();
     display.minimize(home);
     await expect.poll(() => display.isMinimized(home)).toBe(true);
-    await run('start', 'C:\\users\\root\\AppData\\Roaming\\Microsoft\\Windows\\Start Menu\\Programs\\柯瓦尼网校.lnk');
+    const own = join('users', userInfo().username);
+    const menu = join(own, 'AppData/Roaming/Microsoft/Windows/Start Menu/Programs');
+    await run('start', `C:\\${join(menu, '柯瓦尼网校.lnk').replaceAll('/', '\\')}`);
     await expect.poll(() => display.isMinimized(home)).toBe(false);
+
+    // As on a computer with Smart App Control, PowerShell shows no message here. So an editor opens this file.
+    for (const browser of browsersOf(starter)) process.kill(browser, 'SIGKILL');
+    const message = join(process.env.WINEPREFIX!, 'drive_c', own, 'Temp/柯瓦尼网校.txt');
+    await expect.poll(() => readFile(message, 'utf8').catch(() => '')).toContain('客户端遇到问题');
   },
 );
 
