@@ -1,4 +1,5 @@
-// The browser draws three buttons over the top right corner of every window, where pages have their own.
+// The browser draws three buttons over the top right corner of every window, where pages have their own. On a Mac they
+// are in the top left corner.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
@@ -11,7 +12,7 @@ export interface WindowButtons {
 }
 
 /** The width is fixed here, since the browser does not tell documents of unframed windows where its buttons are. */
-const WIDTH = process.platform === 'win32' ? 138 : 104;
+const WIDTH = { win32: 138, darwin: 78 }[process.platform as string] ?? 104;
 
 const TOOLKITS = ['gtk-3.0', 'gtk-4.0'];
 

@@ -125,7 +125,8 @@ function makeMessenger({ values, windowId, pageId }: MessengerSettings): PageMes
 /** As an initial value the width is there before any element, and stays whatever the page does to its styles. */
 function tellButtonsWidth(width: number): void {
   const initialValue = `${width}px`;
-  CSS.registerProperty({ name: '--window-buttons-width', syntax: '<length>', inherits: true, initialValue });
+  const name = navigator.platform.startsWith('Mac') ? '--window-buttons-left' : '--window-buttons-width';
+  CSS.registerProperty({ name, syntax: '<length>', inherits: true, initialValue });
 }
 
 function watchFullScreen(): void {

@@ -64,7 +64,7 @@ export interface MessengerSettings extends Hosts {
   pageId: number;
   /** Whether the page's drag regions move its window. */
   drag: boolean;
-  /** Pixels that a window's own page must keep free at its top right; null in a view. */
+  /** Pixels that a window's own page must keep free at its top right, on a Mac at its top left; null in a view. */
   buttonsWidth: number | null;
 }
 

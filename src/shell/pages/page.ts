@@ -38,7 +38,7 @@ export interface PageServices {
   fileUrl(path: string, search?: string): string;
   /** The user agent of all pages that have none of their own. */
   userAgent(): string;
-  /** Pixels that the browser's own buttons take at a window's top right. */
+  /** Pixels that the browser's own buttons take in a corner of each window. */
   buttonsWidth(): number;
   pidOf(page: Page): Promise<number>;
   /** Called when the page can be used, before its first address is loaded. */

@@ -216,6 +216,14 @@ test('the header of macOS has a back button that only works where there is a way
   expect(calls()).toEqual(['ExitStudentInfo', 'Mini', 'Max']);
 });
 
+test('the header of macOS has no window buttons where the browser draws its own', async () => {
+  document.documentElement.style.setProperty('--window-buttons-left', '78px');
+  onTestFinished(() => document.documentElement.removeAttribute('style'));
+  homeAppStore.commit('setOsType', 'macos');
+  await start();
+  expect(document.querySelectorAll('.win-header [aria-label=退出], .win-header [aria-label=返回]')).toHaveLength(1);
+});
+
 test('each routed component that is entered is a page view, a change of parameters is none', async () => {
   const router = await start();
   trackingPlugin(router, { useRouterPlugin: true });
