@@ -1,9 +1,8 @@
 // The time from the start of the process until the launch window is painted, and until the home page can be used. The
 // same on a slow computer.
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { once } from 'node:events';
-import { Bench, copyFolder, median, until } from './support.mjs';
+import { Bench, copyClient, copyFolder, median, until } from './support.mjs';
 import { emptyGroup, halfCore, removeGroup } from './support/halfCore.mjs';
 
 const ROUNDS = 5;
@@ -54,8 +53,6 @@ export const run = () =>
     void first.client.ask({ do: 'quit' });
     void bare.browser.ask({ method: 'Browser.close' });
     await Promise.all(ended);
-    // The client deletes its browser's caches some seconds after its end, which must not happen while they are copied.
-    await until(() => !existsSync(join(used.client, 'appData/korvani/browser/Default/Cache')));
 
     let copies = 0;
     /** Starts the client and the bare browser by turns. */
@@ -63,7 +60,7 @@ export const run = () =>
       const [ours, beside] = [[], []];
       for (let round = 0; round < rounds; round++) {
         const [data, profile] = ['client', 'browser'].map((name) => join(bench.folder, `${name}-${++copies}`));
-        await copyFolder(used.client, data);
+        await copyClient(used.client, data);
         const start = await startClient(data);
         start.client.child.kill('SIGKILL');
         if (bench.group) await emptyGroup(bench.group);

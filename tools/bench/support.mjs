@@ -4,7 +4,7 @@ import { X509Certificate, createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { cp, mkdtemp, readFile, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
@@ -178,6 +178,10 @@ export async function until(question, limitMs = 30_000, everyMs = 20) {
 
 /** For profiles: each start gets a copy of one that has been used before. */
 export const copyFolder = (from, to) => cp(from, to, { recursive: true });
+
+/** The same for a client's data. Some seconds after its end, the client deletes these caches of its browser. */
+export const copyClient = (from, to) =>
+  cp(from, to, { recursive: true, filter: (path) => !/^(Code )?Cache(\.old)?$/.test(basename(path)) });
 
 /** Memory of the client's main process and the browser's in MB, without that of the pages. */
 export async function memoryOf(client) {

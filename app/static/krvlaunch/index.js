@@ -1,4 +1,5 @@
-// The bar only shows that the client is starting. It never fills up: the window closes when the home page has loaded.
+// The bar only shows that the client is starting. It never fills up: the window closes when the home page has loaded. It
+// moves in steps, since a slow computer would draw a smooth bar in the time that it needs for the home page.
 const filled = document.getElementById('filled');
 let progress = 0;
 

@@ -40,6 +40,8 @@ export interface PageServices {
   userAgent(): string;
   /** Pixels that the browser's own buttons take in a corner of each window. */
   buttonsWidth(): number;
+  /** Whether a site may have a service worker, which may have a page for every address. */
+  hasServiceWorkers(): boolean;
   pidOf(page: Page): Promise<number>;
   /** Called when the page can be used, before its first address is loaded. */
   attached(page: Page): Promise<void>;
@@ -90,7 +92,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     readonly window: Window,
     private readonly services: PageServices,
     options: PageOptions,
-    isGround: boolean,
+    private readonly isGround: boolean,
   ) {
     super();
     this.beginsLocal = options.beginsLocal ?? isGround;
@@ -125,8 +127,12 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.markReady();
   }
 
-  /** The blank page on which the page's frame begins. */
-  blank = (): string => (this.beginsLocal && blankFor(this.address) === LOCAL_BLANK ? LOCAL_BLANK : 'about:blank');
+  /** The blank page on which the page's frame begins. On the origin of its first address it keeps its process. */
+  blank(): string {
+    const blank = blankFor(this.address);
+    const keepsProcess = blank === LOCAL_BLANK ? this.beginsLocal : this.isGround && !this.services.hasServiceWorkers();
+    return keepsProcess ? blank : 'about:blank';
+  }
   url = (): string => this.address;
   title = (): string => this.heading;
   isDestroyed = (): boolean => this.gone;
