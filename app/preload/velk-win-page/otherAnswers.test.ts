@@ -78,6 +78,7 @@ const pages: [path: string, button: string][] = [
   ['/study-center/index', '去上课'],
   ['/study-center/calendar', '去上课'],
   [`/course-detail?courseId=${courseId}`, '进入教室'],
+  [`/course-detail?courseId=${courseId}&lessonId=${lessonId}`, '看回放'],
   [`/course-detail/download-course?courseId=${courseId}`, '上课时间'],
   [`/course-detail/course-materials?courseId=${courseId}`, '第1节 认识分数'],
   [`/sub-folder/${lessonId}/lesson/x`, '板书'],

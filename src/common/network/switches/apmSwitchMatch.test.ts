@@ -52,7 +52,7 @@ beforeEach(() => {
 it('keeps what the school switches on for the pupil', async () => {
   switches({
     pc_electron_model: { match: 1, val: '1' },
-    useWebrtcPlayerAudio: { match: 1, val: '{"a":1}' },
+    useWebrtcPlayerAudio: { match: '1', val: '{"a":1}' },
     PC_ZUZEVOZ_OPTIMIZE: { match: 1, val: '1' },
     PC_OFFLINE_RESOURCES: { match: 2, val: '1' },
     WinStuKrtc2NewPlayer: { match: 1, val: '1' },

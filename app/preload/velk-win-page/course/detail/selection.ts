@@ -14,7 +14,7 @@ export const cardAt = (sections: Section[], id: string): LessonCard | undefined 
 export function firstSelection(sections: Section[], lessonId: number): { id: string; currentSectionIndex: number } {
   const cards = placed(sections);
   const expanded = cards.filter(({ card }) => card.isExpand);
-  const chosen = cards.findLast(({ card }) => lessonId && card.lessonId === lessonId) ?? expanded.at(0);
+  const chosen = cards.findLast(({ card }) => lessonId && Number(card.lessonId) === lessonId) ?? expanded.at(0);
   if (!chosen) return { id: cardId(sections[0], 0), currentSectionIndex: sections[0].index };
   return { id: chosen.id, currentSectionIndex: expanded.at(-1)?.section.index ?? 0 };
 }

@@ -2,6 +2,7 @@
 import { $api, send } from '../../shell/api';
 import { pageStorage } from '../../shell/storage';
 import { homeAppStore } from '../../shell/store';
+import { listOf } from '../answers';
 
 export interface PickedImage {
   file: File;
@@ -45,8 +46,9 @@ async function upload(images: PickedImage[]): Promise<string> {
   form.append('os', 'stuwin');
   images.forEach(({ file }, place) => form.append(String(place), file));
   const url = '/frontcourse/pc/student/uploadfeedback';
-  const { pictures } = (await send({ method: 'post', url, data: form }, {})) as { pictures?: unknown };
-  if (!pictures) throw new Error('the upload was answered without pictures');
+  const answer = (await send({ method: 'post', url, data: form }, {})) as { pictures?: unknown[] };
+  const pictures = listOf(answer.pictures);
+  if (pictures.length === 0) throw new Error('the upload was answered without pictures');
   return JSON.stringify(pictures);
 }
 

@@ -68,7 +68,9 @@ it('refuses a repeat within a second, of any instance', async () => {
 
 it('reports a login after the sign-on, which takes three seconds at most and runs only school scripts', async () => {
   const list = ['https://www.velkina.test/sso?t=1', 'http://www.velkina.test/sso', 'https://notvelkina.test/sso'];
-  passport.answers.ssodomains = { errNo: 0, data: { list } };
+  // Some services write numbers as text, and lists as records.
+  passport.answers.tokenlogin = { errNo: '0', data: {} };
+  passport.answers.ssodomains = { errNo: '0', data: { list: { ...list } } };
   const heard: string[] = [];
   const sdk = new LoginSDK();
   for (const name of ['currentLogin', 'login'] as const) sdk.on(name, () => heard.push(name));
