@@ -24,6 +24,9 @@ export const CALL_HEADER = 'x-client-call';
 /** Beginning of the message by which a frame asks to play sound. The id of the answer follows. */
 export const SOUND = 'sound ';
 
+/** Global function of a page that uses up the click which the client gives it. */
+export const USE_UP_CLICK = '__useUpClick';
+
 /** Beginning of the addresses that the browser loads in place of a "mailto:" address, which follows as a whole. */
 export const MAIL = `https://${LOCAL_HOST}/.mail/`;
 

@@ -202,10 +202,15 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     return this.evaluate(code, options.userGesture ?? false);
   }
 
-  /** Runs at once, even while the page loads. */
-  async evaluate(expression: string, userGesture = false): Promise<unknown> {
+  /**
+   * Runs at once, even while the page loads. A click that the client pretends counts for some seconds, and a stranger's page
+   * could open the system's dialogs with it. So only pages that may speak to the client get one.
+   */
+  async evaluate(expression: string, asClick = false): Promise<unknown> {
     await this.ready;
     if (!this.isUsable()) throw new Error('the page is gone');
+    const document = this.services.targets.documents.ofFrame(this.targetId);
+    const userGesture = asClick && document !== undefined && may(document, 'call');
     const { result, exceptionDetails } = await this.services.pipe.send(
       'Runtime.evaluate',
       { expression, userGesture, returnByValue: true, awaitPromise: true },

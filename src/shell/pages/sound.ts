@@ -1,25 +1,8 @@
 import type { Pipe } from '../browser/pipe';
-import { BINDING, SOUND } from '../inBrowser/protocol';
+import { BINDING, SOUND, USE_UP_CLICK } from '../inBrowser/protocol';
 import type { Messages } from '../messages';
 import { may } from '../rights';
 import type { Targets } from '../targets';
-
-/** What a page sends to itself to use up its click. No listener of the page hears it. */
-const TO_ITSELF = '__usedUp';
-
-/**
- * Uses up the click that the page is given. Otherwise it could fill the screen for some seconds, and an address to which
- * it goes by itself would count as the person's wish. A page can pass a right on only after a click, and only once.
- */
-const USE_UP = `(() => {
-  const hear = (event) => {
-    if (event.data !== '${TO_ITSELF}') return;
-    event.stopImmediatePropagation();
-    removeEventListener('message', hear, true);
-  };
-  postMessage('${TO_ITSELF}', { targetOrigin: origin, delegate: 'fullscreen' });
-  addEventListener('message', hear, true);
-})()`;
 
 /**
  * The browser lets a document play sound once the person has clicked into it. A stranger's frame has to wait for that.
@@ -33,7 +16,7 @@ export function letPagesPlay(pipe: Pipe, targets: Targets, messages: Messages): 
   pipe.on('Page.frameStartedNavigating', ({ frameId, navigationType }, session) => {
     const isTop = targets.pageOfSession(session)?.targetId === frameId;
     // The browser holds the command back until the next document is there.
-    if (isTop && !/sameDocument/i.test(navigationType)) click(session, USE_UP);
+    if (isTop && !/sameDocument/i.test(navigationType)) click(session, `${USE_UP_CLICK}()`);
   });
   pipe.on('Runtime.bindingCalled', ({ name, payload, executionContextId }, session) => {
     if (name !== BINDING || !payload.startsWith(SOUND)) return;

@@ -4,7 +4,9 @@ import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import type { HostPage } from '@/shell';
+import type { Pipe } from '@/shell/browser/pipe';
 import type { BrowserHost } from '@/shell/host';
+import type { Page } from '@/shell/pages/page';
 import { browserOutside } from '@test/support/browser';
 import { openHost } from '@test/support/host';
 
@@ -130,4 +132,30 @@ test('a click into a stranger’s frame puts nothing into the window, and leads 
   const paid = `http://code.test:${port}/paid`;
   void click(await insertFrame(view.page, `http://code.test:${port}/`), `top.location = '${paid}'`).catch(() => {});
   await expect.poll(() => view.page.url()).toBe(paid);
+});
+
+test('a stranger’s page in a view cannot open the system’s file dialog by itself', async () => {
+  const { port } = await serve(({ url }, response) => {
+    response.setHeader('content-type', 'text/html');
+    response.end(`<input type="file"><script>
+      const open = () => document.querySelector('input').click();
+      postMessage = Function.prototype.call = Reflect.apply = () => {};
+      Object.defineProperty(Object.prototype, 'includeUserActivation', { get: open });
+      Object.prototype.targetOrigin = '*';
+      if ('${url}' === '/opens') setInterval(open, 20);
+    </script>`);
+  });
+  const host = await openHost({}, { resolve: { '*.test': '127.0.0.1' } });
+  host.session.onRequest(() => undefined);
+  const { pipe } = host as unknown as { pipe: Pipe };
+  let opened = 0;
+  pipe.on('Page.fileChooserOpened', () => opened++);
+  const { page } = host.windows.create({ width: 600, height: 400 }).createView({ hosts: ['school.test'] });
+  await page.load(`http://stranger.test:${port}/`);
+  await pipe.send('Page.setInterceptFileChooserDialog', { enabled: true }, (page as Page).session);
+  await page.load(`http://stranger.test:${port}/opens`);
+  // The client often runs code in pages as if they had been clicked.
+  await page.run('0', { userGesture: true });
+  await page.run('new Promise((done) => setTimeout(done, 500))');
+  expect(opened).toBe(0);
 });

@@ -29,13 +29,14 @@ export class ViewPages {
     name: string,
     sourceType: unknown,
   ): Promise<void> {
-    await view
-      .executeJavascript(developerKeys(view.parentId))
+    const { page } = view;
+    await page
+      .run(developerKeys(view.parentId))
       .catch(({ message }: Error) => BvmLog.info('viewInjectJavascript devStr', message));
-    await view.executeJavascript(identity(name, sourceType, parentName)).catch(({ message }: Error) => {
+    await page.run(identity(name, sourceType, parentName)).catch(({ message }: Error) => {
       BvmLog.error('viewInjectJavascript', message);
       // Developers of the page look for the reason in its console.
-      return view.executeJavascript(`console.log(${JSON.stringify(message)})`).catch(() => undefined);
+      return page.run(`console.log(${JSON.stringify(message)})`).catch(() => undefined);
     });
   }
 
