@@ -1,4 +1,5 @@
 // The test as the pupil sees it: a single list of questions, with the texts of groups between them.
+import { listOf } from '@/enum/answers';
 import type { Question, SavedAnswer, TestResult } from './records';
 import { TopicType } from './records';
 
@@ -54,9 +55,9 @@ export function entriesOf(
     };
   }
 
-  return subject.flatMap((question) => {
+  return listOf(subject).flatMap((question) => {
     if (!question.hasquestionList) return entry(question);
-    const parts = (question.subquestionlist ?? []).map((part, n) => {
+    const parts = listOf(question.subquestionlist).map((part, n) => {
       const littleTid = part.littleTid ?? `${question.tid}_${n + 1}`;
       const title = question.topicType === TopicType.blanks ? `第<b>${n + 1}</b>个空` : part.title;
       return { part: { ...part, tid: part.tid ?? question.tid, title }, littleTid };

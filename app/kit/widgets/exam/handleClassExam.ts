@@ -1,6 +1,6 @@
 // Decides from a test's status what the page shows, and loads the paper.
 import { chunk } from 'lodash-es';
-import { withNumbers } from '@/enum/answers';
+import { listOf, withNumbers } from '@/enum/answers';
 import { GLOBAL_VUE } from '../base/bus';
 import { byCallback, type HostApi, Refused } from '../base/hostApi';
 import { define } from '../base/registry';
@@ -20,7 +20,7 @@ function join(batches: Paper[]): Paper {
   const examList = batches.flatMap(({ userOperation }) => userOperation?.examList ?? []);
   return {
     ...batches[0],
-    subject: batches.flatMap(({ subject }) => subject),
+    subject: batches.flatMap(({ subject }) => listOf(subject)),
     userOperation: { ...batches[0].userOperation, examList },
   };
 }
@@ -42,7 +42,7 @@ export async function fetchClassExamData(
   }
   if (!isInBatches) return done(paper);
   const ids = chunk(
-    paper.subject.map(({ tid }) => tid),
+    listOf(paper.subject).map(({ tid }) => tid),
     BATCH,
   );
   // The last batch is requested first.
