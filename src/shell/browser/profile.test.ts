@@ -4,6 +4,7 @@ import {
   mkdtempSync,
   readFileSync,
   readdirSync,
+  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
@@ -41,6 +42,8 @@ test.skipIf(process.platform === 'win32')('a profile moves to where a snap can w
   // Somebody has removed the client without this folder, and used it again with another browser.
   rmSync(own);
   use('second');
+  // A power cut has stopped the move.
+  renameSync(own, `${own}.moved`);
   moveForSnap(userData);
   expect(readFileSync(join(profileIn(userData), 'Default/Cookies'), 'utf8')).toBe('second');
   const kept = readdirSync(snaps).map((name) => readFileSync(join(snaps, name, 'Default/Cookies'), 'utf8'));

@@ -36,10 +36,13 @@ export function moveForSnap(userData: string): void {
   // The name is new, since the profile of a client that was removed may still be there.
   const place = mkdtempSync(join(folder, 'client-'));
   const former = `${name}.moved`;
+  // An earlier client has ended before it could make the link.
+  if (existsSync(former) && !existsSync(name)) renameSync(former, name);
   if (existsSync(name)) {
     // The home folder can be on another disk. The locks name processes that have ended.
     const filter = (path: string): boolean => !basename(path).startsWith('Singleton');
     cpSync(name, place, { recursive: true, filter });
+    rmSync(former, { recursive: true, force: true });
     renameSync(name, former);
   }
   symlinkSync(place, name);
