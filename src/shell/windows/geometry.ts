@@ -6,11 +6,6 @@ import type { Rect, Size } from '../types';
  */
 export const border: Size = { width: 8, height: 8 };
 
-export const withBorder = ({ width, height }: Size): Size => ({
-  width: width + border.width,
-  height: height + border.height,
-});
-
 export interface Limits {
   min: Size;
   max: Size;

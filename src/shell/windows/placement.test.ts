@@ -99,22 +99,25 @@ it.each(['as soon as it is back', 'when it gets its size'])(
 
 it('keeps the size of a window whose border comes back later than the window', async () => {
   const bounds: Protocol.Browser.Bounds = { windowState: 'minimized', left: 105, top: 60, width: 1078, height: 688 };
-  const grown = vi.fn();
+  const steps = [
+    { left: 109, top: 64, width: 1078, height: 688 },
+    { left: 109, top: 64, width: 1070, height: 680 },
+    { left: 101, top: 56, width: 1086, height: 696 },
+  ];
   const send = async (_method: string, { bounds: change }: { bounds?: Protocol.Browser.Bounds }) => {
-    if (bounds.windowState === 'minimized' && change?.windowState === 'normal') {
-      setTimeout(() => {
-        grown();
-        Object.assign(bounds, { left: 101, top: 56, width: 1086, height: 696 });
-        void placement.resized(1078, 688);
-      }, 50);
-    }
     Object.assign(bounds, change);
     return { bounds: { ...bounds } };
   };
   const placement = placed({ send } as unknown as Pipe);
   placement.begin({ windowId: 1, targetId: '', state: 'minimized' });
-  await expect.poll(() => grown).toHaveBeenCalled();
-  await expect.poll(() => bounds).toMatchObject({ left: 105, top: 60, width: 1078, height: 688 });
+  await placement.learnPlace();
+  for (const step of steps) {
+    Object.assign(bounds, step);
+    await placement.resized(step.width - 8, step.height - 8);
+    await placement.learnPlace();
+  }
+  expect(bounds).toMatchObject({ left: 105, top: 60, width: 1078, height: 688 });
+  expect(placement.bounds()).toEqual({ x: 105, y: 60, width: 1070, height: 680 });
 });
 
 it.each([2, 3, 4])('leaves a window minimised that the person minimises after answer %i', async (last) => {

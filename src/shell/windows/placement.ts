@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import type { Protocol } from 'devtools-protocol';
 import type { Rect, Size, WindowEvents, WindowOptions } from '../types';
 import type { Desktop } from './desktop';
-import { border, centered, limited, withBorder, within, type Limits } from './geometry';
+import { border, centered, limited, within, type Limits } from './geometry';
 import type { BrowserWindow, WindowState } from './shellDocument';
 
 /** If a window has kept its size for this long, the person has stopped changing it. */
@@ -48,7 +48,7 @@ export class Placement {
   private isUnseen = false;
   /** The client has given the window a new place. Otherwise the window stays where the person has moved it. */
   private isMoved = true;
-  /** The window has been minimised. Its size has not changed since it is back. */
+  /** The window has been minimised, and nobody has drawn it to another size since it is back. */
   private isBack = false;
   /** The edges by which the person changes the window's size; the opposite edges stay. */
   private readonly drawnBy = { left: false, top: false };
@@ -266,12 +266,18 @@ export class Placement {
    */
   private drawn(rect: Rect): void {
     const before = this.rect;
-    const { isBack } = this;
-    this.isBack = false;
-    // Some desktops show no border around a minimised window. A size that it gets there then grows by the border.
-    if (isBack && isDeepStrictEqual(withBorder(before), { width: rect.width, height: rect.height })) {
-      this.isMoved = true;
-      return this.apply();
+    if (this.isBack) {
+      const by = (side: keyof Rect): number => rect[side] - before[side];
+      // Some desktops show no border around a minimised window. It comes back after the window, which is off by the border
+      // until then. A size that the window got meanwhile grows by the border and has to be put right.
+      if (by('width') === border.width && by('height') === border.height) {
+        this.isMoved = true;
+        return this.apply();
+      }
+      const isNear = Math.abs(by('x')) <= border.width / 2 && Math.abs(by('y')) <= border.height / 2;
+      const isSized = by('width') === 0 && by('height') === 0;
+      if (isNear && (isSized || (by('width') === -border.width && by('height') === -border.height))) return;
+      this.isBack = isSized;
     }
     this.rect = rect;
     if (rect.width !== before.width) this.drawnBy.left = rect.x !== before.x;
@@ -425,5 +431,7 @@ export class Placement {
     return { left: this.rect.x, top: this.rect.y };
   }
 
-  private outerSize = (): Size => withBorder(this.rect);
+  private outerSize(): Size {
+    return { width: this.rect.width + border.width, height: this.rect.height + border.height };
+  }
 }
