@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { isEntitled } from '@/shell/inBrowser/protocol';
+import { isEntitled } from '@/shell/addresses/hosts';
 import { addressOfCode, isPageOfSchool, isSchool, mayBePlain, schoolHosts, securely } from './schoolHosts';
 
 it.each([

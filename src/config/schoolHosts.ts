@@ -1,6 +1,6 @@
 import { serviceHosts } from '@/apis';
-import { isEntitled } from '@/shell/inBrowser/protocol';
-import { isOnThisMachine } from '@/shell/session/nearby';
+import { isEntitled } from '@/shell/addresses/hosts';
+import { isOnThisMachine } from '@/shell/addresses/nearby';
 import { CORE_DOMAIN } from './coreConfig';
 import { runtimeConfig } from './runtimeConfig';
 

@@ -1,7 +1,7 @@
 import { parsePlace, routeTo } from '@/common/network/transport/route';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { schoolHosts } from '@/config/schoolHosts';
-import { isThisMachine } from '@/shell/session/nearby';
+import { isThisMachine } from '@/shell/addresses/nearby';
 
 /** Only rules that hold for every port apply to this one. */
 const ANY_PORT = 0;

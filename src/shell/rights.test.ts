@@ -8,7 +8,7 @@ test.each([
   ['https://www.school.test:8443', 'school'],
   ['http://dev.school.test:3000', 'school'],
   ['https://a.store.school.test', 'service'],
-  ['https://app.ashvane.invalid', 'courseware'],
+  ['https://app.ashvane.invalid', 'scheme'],
   ['http://127.0.0.1:8889', 'machine'],
   // Anybody can answer for a plain address, and have a host with such a name.
   ['http://client.invalid', 'stranger'],

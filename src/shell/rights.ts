@@ -1,8 +1,8 @@
 // Whom the client trusts, and with what. All of the host asks this file, in the client, in pages and in the documents of
 // windows; nothing else decides who somebody is. So this file needs nothing but the language.
-import { isEntitled, LOCAL_HOST } from './inBrowser/protocol';
-import { schemeAddress } from './session/addresses';
-import { isOnThisMachine } from './session/nearby';
+import { isEntitled, LOCAL_HOST } from './addresses/hosts';
+import { schemeAddress } from './addresses/schemes';
+import { isNearby, isOnThisMachine, isSameMachine } from './addresses/nearby';
 
 /** What a document is, by its origin. */
 export type Kind =
@@ -10,8 +10,8 @@ export type Kind =
   | 'own'
   /** A page of the school. */
   | 'school'
-  /** Course-ware that the client serves under one of its schemes. */
-  | 'courseware'
+  /** Whatever the client serves under one of its schemes. */
+  | 'scheme'
   /** Anything at a mere service of the school, such as a drawing that a pupil has uploaded. */
   | 'service'
   /** A page of a program on this machine. The client's own server of course-ware is one. */
@@ -19,7 +19,7 @@ export type Kind =
   | 'stranger';
 
 const trusted: readonly Kind[] = ['own', 'school'];
-const near: readonly Kind[] = [...trusted, 'courseware', 'machine'];
+const near: readonly Kind[] = [...trusted, 'scheme', 'machine'];
 
 /** What documents may do, and which kinds of them. */
 const rights = {
@@ -35,7 +35,7 @@ const rights = {
   /** Show and run what lies beside the document in the client's folders, even in a sandbox. */
   loadFiles: ['own'],
   /** Read what the client serves under its schemes. */
-  readCourseware: near,
+  readSchemes: near,
   /** Reach the services of this machine, and of the machines in its network. */
   reachNearby: near,
   /** Open web sockets to the school that carry the pupil's login. Everybody may open some without it. */
@@ -57,6 +57,8 @@ const rights = {
   leadPage: trusted,
   /** Bring other documents into a frame, and leave them all their rights. */
   bring: near,
+  /** Send a frame on to another document without counting as who has chosen that. */
+  redirect: [...near, 'service'],
   /** Be what a window shows. It has neither an address bar nor a way back. */
   fillWindow: [...trusted, 'service'],
 } satisfies Record<string, readonly Kind[]>;
@@ -91,9 +93,12 @@ export function kindOf(address: string, { hosts, serviceHosts }: Hosts): Kind {
   if (isEntitled(address, [LOCAL_HOST])) return 'own';
   if (isEntitled(address, hosts)) return 'school';
   if (isEntitled(address, serviceHosts)) return 'service';
-  if (schemeAddress(address) !== address) return 'courseware';
+  if (schemeAddress(address) !== address) return 'scheme';
   return isOnThisMachine(address) ? 'machine' : 'stranger';
 }
+
+/** Whether it belongs to the school, so that requests to it carry the pupil's login. */
+export const isOfSchool = (kind: Kind): boolean => kind === 'school' || kind === 'service';
 
 export const has = (kind: Kind, right: Right): boolean => (rights[right] as readonly Kind[]).includes(kind);
 
@@ -102,3 +107,10 @@ export function may({ kind, isTop, isBrought, isSandboxed }: Standing, right: Ri
   const isLocked = isSandboxed && !inSandboxes.includes(right);
   return has(isBrought || isLocked ? 'stranger' : kind, right);
 }
+
+/**
+ * Whether a document of this origin may reach an address. A page from another machine in the network may still reach that
+ * machine.
+ */
+export const mayReach = (address: string, origin: string, mayReachNearby: boolean): boolean =>
+  mayReachNearby || !isNearby(address) || isSameMachine(address, origin);

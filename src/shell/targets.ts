@@ -5,7 +5,7 @@ import { TELL_FAILURE } from './inBrowser/frameFailures';
 import { BINDING, nameOfBlank } from './inBrowser/protocol';
 import { Leads } from './pages/leads';
 import type { Page } from './pages/page';
-import { type Hosts, kindOf, may } from './rights';
+import { type Hosts, isOfSchool, kindOf, may } from './rights';
 import { NOTHING_KEPT } from './session/notices';
 
 type TargetInfo = Protocol.Target.TargetInfo;
@@ -169,7 +169,7 @@ export class Targets {
   }
 
   /** Whether an address belongs to the school, so that requests to it carry the pupil's login. */
-  isSchool = (url: string): boolean => ['school', 'service'].includes(kindOf(url, this.hosts));
+  isSchool = (url: string): boolean => isOfSchool(kindOf(url, this.hosts));
 
   drop(page: Page): void {
     this.byTarget.delete(page.targetId);

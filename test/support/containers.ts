@@ -11,7 +11,7 @@ import type { ContainerConfig } from '@/business/container/types';
 import MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { host, type Sender } from '@/shell';
-import { LOCAL_HOST } from '@/shell/inBrowser/protocol';
+import { LOCAL_HOST } from '@/shell/addresses/hosts';
 import { type FakePage, FakeWindow, windowsWith } from './fakeWindow';
 
 const LOCAL = `https://${LOCAL_HOST}`;

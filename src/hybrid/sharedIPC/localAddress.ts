@@ -1,4 +1,4 @@
-import { LOCAL_HOST } from '@/shell/inBrowser/protocol';
+import { LOCAL_HOST } from '@/shell/addresses/hosts';
 
 /** Where pages find the files of this machine. */
 export const LOCAL_ORIGIN = `https://${LOCAL_HOST}`;

@@ -4,7 +4,7 @@ import { existsSync, readFileSync, readdirSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
 import { mapValues } from 'lodash-es';
-import { LOCAL_HOST } from '../inBrowser/protocol';
+import { LOCAL_HOST } from '../addresses/hosts';
 import { registryTree } from '../system/windows';
 
 type Values = Record<string, unknown>;

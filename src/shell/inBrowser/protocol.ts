@@ -1,4 +1,5 @@
 // The messages between a page and the client. The page's side is messenger.ts.
+import { LOCAL_HOST } from '../addresses/hosts';
 import type { Hosts } from '../rights';
 
 /** Global function through which a page reaches the client. The messenger removes it before the page's scripts run. */
@@ -9,8 +10,6 @@ export const RECEIVER = '__fromHost';
 /** Channel for `embed` elements and their plug-ins. */
 export const PLUGINS = 'host:plugins';
 
-/** Host name of the client's own pages. It exists in no network. */
-export const LOCAL_HOST = 'client.invalid';
 /** Beginning of the addresses at which a page gets the answer to a synchronous call. */
 export const ANSWERS = `https://${LOCAL_HOST}/.answer/`;
 /**
@@ -69,26 +68,6 @@ export interface MessengerSettings extends Hosts {
   drag: boolean;
   /** Pixels that a window's own page must keep free at its top right, on a Mac at its top left; null in a view. */
   buttonsWidth: number | null;
-}
-
-const PLAIN = 'http://';
-
-const isNamed = (host: string, entry: string): boolean =>
-  entry.startsWith('*.') ? host.endsWith(entry.slice(1)) : host === entry;
-
-/**
- * Whether the origin of an address is in the list. An entry is a host in small letters, "school.test", or
- * "*.school.test" for all names below it. It covers https at every port. Anybody in the pupil's network can answer for
- * a plain http address, so an http origin counts only if an entry names it with its scheme and port,
- * "http://localhost:3000". All code that asks whether an address belongs to the school decides by this function, in
- * pages too.
- */
-export function isEntitled(address: string, hosts: readonly string[]): boolean {
-  if (!URL.canParse(address)) return false;
-  const { protocol, host, hostname } = new URL(address);
-  if (protocol === 'https:') return hosts.some((entry) => isNamed(hostname, entry));
-  if (protocol !== 'http:') return false;
-  return hosts.some((entry) => entry.startsWith(PLAIN) && isNamed(host, entry.slice(PLAIN.length)));
 }
 
 /** An empty page, on every origin. A frame that begins there keeps its process for other pages of that origin. */

@@ -7,8 +7,7 @@ import { askInWindow, findInBox } from './dialogBox';
 import { pickInWindow } from './folderPicker';
 import { FullScreen } from './fullScreen';
 import { keepBrowserOut } from './noBrowser';
-import { type Hosts, has, kindOf, may } from '../rights';
-import { isNearby, isSameMachine } from '../session/nearby';
+import { type Hosts, has, isOfSchool, kindOf, may, mayReach } from '../rights';
 import type { DragRegion } from './protocol';
 
 /** The screen tells that it has changed, which the types do not know. */
@@ -160,10 +159,8 @@ function watchSockets({ request }: ControlledFrame, owner: Owner): void {
     const isBrought = isTop ? owner.broughtPage === origin : owner.broughtFrames.has(origin);
     const standing = { kind: kindOf(origin, owner), isTop, isBrought, isSandboxed: false };
     const asked = url.replace(/^ws/, 'http');
-    // A page from another machine in the network may still reach that machine.
-    if (isNearby(asked) && !isSameMachine(asked, origin) && !may(standing, 'reachNearby'))
-      return event.preventDefault();
-    if (may(standing, 'connectAsPupil') || !['school', 'service'].includes(kindOf(asked, owner))) return;
+    if (!mayReach(asked, origin, may(standing, 'reachNearby'))) return event.preventDefault();
+    if (may(standing, 'connectAsPupil') || !isOfSchool(kindOf(asked, owner))) return;
     headers.delete('cookie');
     event.setRequestHeaders(headers);
   });

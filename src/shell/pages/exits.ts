@@ -93,10 +93,9 @@ export class Exits {
       : undefined;
   }
 
-  /** Called for the same request when no hook sends it elsewhere. */
+  /** Called for the same request when its address is the final one. */
   refuseAddress({ request, frameId }: Notice<'Fetch.requestPaused'>): RequestDecision {
     const { leads } = this.targets;
-    leads.sent(frameId, request.url);
     const page = this.guarded(frameId);
     if (!page || has(kindOf(request.url, page), 'fillWindow')) return undefined;
     const lead = leads.coming(frameId);
@@ -145,7 +144,7 @@ export class Exits {
     session: string,
   ): void {
     const page = this.targets.pageOfSession(session);
-    if (!page || page.hosts.length === 0 || !isWeb(url)) return;
+    if (!page || !page.isProtected || !isWeb(url)) return;
     if (windowFeatures.includes('noopener')) this.refused.add(withoutHash(url));
     const isGround = page.window.page === page;
     const isStrangers = this.targets.leads.leaderIn(page, session) === 'stranger';
@@ -158,9 +157,9 @@ export class Exits {
     return exit;
   }
 
-  /** Returns the page if the frame is its top frame. Pages without `hosts` have nothing to protect. */
+  /** Returns the page if the frame is its top frame and there is something to protect. */
   private guarded(frameId: string | undefined): Page | undefined {
     const page = this.targets.pageOfFrame(frameId);
-    return page && page.targetId === frameId && page.hosts.length > 0 ? page : undefined;
+    return page && page.targetId === frameId && page.isProtected ? page : undefined;
   }
 }

@@ -162,9 +162,7 @@ export class Leads extends Emitter<LeadsEvents> {
     const coming = this.coming(frameId);
     if (!coming) return;
     coming.url = url;
-    // A mere service of the school may redirect as well as its pages.
-    const kind = kindOf(url, coming.page);
-    if (coming.page.hosts.length > 0 && kind !== 'service' && !has(kind, 'bring')) coming.sentTo = url;
+    if (coming.page.isProtected && !has(kindOf(url, coming.page), 'redirect')) coming.sentTo = url;
   }
 
   /**
@@ -192,7 +190,7 @@ export class Leads extends Emitter<LeadsEvents> {
   /** Whether the page now shows the school or the client, and so has something to protect. */
   isAtSchool(page: Page): boolean {
     const document = this.documents.ofFrame(page.targetId);
-    return page.hosts.length > 0 && document !== undefined && has(document.kind, 'fillWindow');
+    return page.isProtected && document !== undefined && has(document.kind, 'fillWindow');
   }
 
   /** Who the document of a session is as the leader of the page around it. */
@@ -251,7 +249,7 @@ export class Leads extends Emitter<LeadsEvents> {
     const isAtStranger = isBrought || (present !== undefined && !hasFailed && !may(present, 'bring'));
     const by = (leader: Leader, byStranger: boolean): Pick<Lead, 'leader' | 'byStranger'> => ({
       leader,
-      byStranger: byStranger && page.hosts.length > 0,
+      byStranger: byStranger && page.isProtected,
     });
     if (/^reload/.test(type)) return by(isTop && page.loads.isOwed() ? 'client' : 'page', isAtStranger);
     if (/^(history|restore)/.test(type)) {

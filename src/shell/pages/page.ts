@@ -143,6 +143,11 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   toolsOpen = (): boolean => this.tools.isOpen();
   pid = (): Promise<number> => (this.gone ? Promise.resolve(0) : this.services.pidOf(this));
 
+  /** Whether the client lets the school fill this page. Only then there is something that strangers must leave alone. */
+  get isProtected(): boolean {
+    return this.hosts.length > 0;
+  }
+
   async load(url: string, { headers }: { headers?: Record<string, string> } = {}): Promise<void> {
     if (this.gone) return;
     if (!URL.canParse(url)) {

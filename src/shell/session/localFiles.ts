@@ -1,6 +1,6 @@
 import { open, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, normalize, relative, sep } from 'node:path';
-import { LOCAL_HOST } from '../inBrowser/protocol';
+import { LOCAL_HOST } from '../addresses/hosts';
 import { diskPath } from '../system/disk';
 import type { PageResponse } from '../types';
 

@@ -5,15 +5,14 @@ import type { Messages } from '../messages';
 import { IN_FRAME } from '../inBrowser/contentPolicy';
 import { ANSWERS, CALL_HEADER, EXEMPT_ANSWERS, MAIL, isOwnBlank } from '../inBrowser/protocol';
 import type { Exits } from '../pages/exits';
-import { has, kindOf, may, type Right } from '../rights';
+import { has, kindOf, may, mayReach, type Right } from '../rights';
 import type { Targets } from '../targets';
 import type { PageRequest, PageResponse, RequestDecision, RequestNotice, ResourceType, SchemeHandler } from '../types';
-import { pageAddress, schemeAddress } from './addresses';
+import { pageAddress, schemeAddress } from '../addresses/schemes';
 import { Askers } from './askers';
 import type { LocalFiles } from './localFiles';
 import { type Moves, type Paused, valueOf } from './moves';
 import type { Notices } from './notices';
-import { isNearby, isSameMachine } from './nearby';
 import { Nearer } from './nearer';
 
 const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
@@ -218,61 +217,91 @@ export class Requests {
     return this.schemes.has(schemeOf(url)) ? pageAddress(url) : url;
   }
 
+  /** May the request go there? Does the client have the answer itself? If not, the hook decides. */
   private async decide(paused: Paused): Promise<RequestDecision> {
-    const { url } = paused.request;
-    // Only a frame without a page begins at this address. For a page the school may have something else there.
-    if (isOwnBlank(url) && !this.targets.pageOfFrame(paused.frameId))
-      return { respond: { status: 200, headers: { 'content-type': 'text/html' }, body: WITHOUT_ICON } };
-    const call = callOf(paused.request);
-    if (call === '') return { fail: 'nothing there' };
-    if (call !== undefined) {
-      const text = await this.messages.pickUp(call, paused.frameId);
-      return { respond: text === null ? { status: 403 } : { status: 200, body: text } };
-    }
-    if (url.startsWith(MAIL) && paused.resourceType === 'Document') return this.exits.writeMail(paused);
-    // A service worker outlives its page, so strangers get none. The script of every new service worker passes here.
-    const { hosts, leads } = this.targets;
-    if ('Service-Worker' in paused.request.headers && !(has(kindOf(url, hosts), 'leaveWorkers') && leads.isClean(url)))
-      return { respond: { status: 403 } };
+    const answer = this.answerPage(paused);
+    if (answer) return answer;
     if (this.notices.isWanted) this.notices.sent(this.outline(paused), paused.request.headers.Cookie);
-    const isDocument = paused.resourceType === 'Document';
-    const refusal = isDocument && this.exits.refuse(paused);
-    if (refusal) return refusal;
-    if (isDocument) leads.asks(paused.frameId, url);
-    if (this.files.isLocal(url)) {
-      // Everybody may show a local page in a frame, since they cannot look into it.
-      const isShown = isDocument || (!read.includes(paused.resourceType) && this.may(paused, 'loadFiles'));
-      if (!isShown && !this.may(paused, 'readFiles')) return { respond: { status: 404 } };
-      // Behind a redirect, the browser compares only the host with the page's content policy, which names one of our scripts.
-      if (paused.resourceType === 'Script' && paused.redirectedRequestId) return { respond: { status: 404 } };
-      const respond = await this.files.answer(url, paused.request.headers, isDocument);
-      // A local page may ask for a file that lies elsewhere. Only the hook knows where.
-      const decision = respond.status === 404 ? await this.hook?.(this.describe(paused, url)) : undefined;
-      return decision && 'redirect' in decision ? decision : { respond };
-    }
-    const own = schemeAddress(url);
-    const handler = this.schemes.get(schemeOf(own));
-    if (handler) {
-      if (!this.may(paused, 'readCourseware')) return { respond: { status: 404 } };
-      const answer = await handler(this.describe(paused, own));
-      if (!answer) return { fail: 'nothing there' };
-      return 'redirect' in answer ? answer : { respond: answer };
-    }
+    return this.refuse(paused) ?? this.serve(paused) ?? this.askHook(paused);
+  }
+
+  /** Answers at the addresses that only the host itself uses. */
+  private answerPage(paused: Paused): Promise<RequestDecision> | RequestDecision {
+    const { request, frameId, resourceType } = paused;
+    // Only a frame without a page begins at this address. For a page the school may have something else there.
+    if (isOwnBlank(request.url) && !this.targets.pageOfFrame(frameId))
+      return { respond: { status: 200, headers: { 'content-type': 'text/html' }, body: WITHOUT_ICON } };
+    const call = callOf(request);
+    if (call === '') return { fail: 'nothing there' };
+    if (call !== undefined) return this.answerCall(call, frameId);
+    return request.url.startsWith(MAIL) && resourceType === 'Document' ? this.exits.writeMail(paused) : undefined;
+  }
+
+  private async answerCall(call: string, frameId: string): Promise<RequestDecision> {
+    const text = await this.messages.pickUp(call, frameId);
+    return { respond: text === null ? { status: 403 } : { status: 200, body: text } };
+  }
+
+  private refuse(paused: Paused): RequestDecision {
+    const { request, frameId, resourceType } = paused;
+    const { hosts, leads } = this.targets;
+    // A service worker outlives its page, so strangers get none. The script of every new service worker passes here.
+    const isWorker = 'Service-Worker' in request.headers;
+    if (isWorker && !(has(kindOf(request.url, hosts), 'leaveWorkers') && leads.isClean(request.url)))
+      return { respond: { status: 403 } };
+    if (resourceType !== 'Document') return undefined;
+    const refusal = this.exits.refuse(paused);
+    if (!refusal) leads.asks(frameId, request.url);
+    return refusal;
+  }
+
+  /** Answers with a local file, or from one of the client's schemes. */
+  private serve(paused: Paused): Promise<RequestDecision> | undefined {
+    const { url } = paused.request;
+    if (this.files.isLocal(url)) return this.serveFile(paused);
+    const address = schemeAddress(url);
+    const handler = this.schemes.get(schemeOf(address));
+    return handler && this.serveScheme(paused, address, handler);
+  }
+
+  private async serveFile(paused: Paused): Promise<RequestDecision> {
+    const { request, resourceType, redirectedRequestId } = paused;
+    const isDocument = resourceType === 'Document';
+    // Everybody may show a local page in a frame, since they cannot look into it.
+    const isShown = isDocument || (!read.includes(resourceType) && this.may(paused, 'loadFiles'));
+    if (!isShown && !this.may(paused, 'readFiles')) return { respond: { status: 404 } };
+    // Behind a redirect, the browser compares only the host with the page's content policy, which names one of our scripts.
+    if (resourceType === 'Script' && redirectedRequestId) return { respond: { status: 404 } };
+    const respond = await this.files.answer(request.url, request.headers, isDocument);
+    // A local page may ask for a file that lies elsewhere. Only the hook knows where.
+    const decision = respond.status === 404 ? await this.hook?.(this.describe(paused, request.url)) : undefined;
+    return decision && 'redirect' in decision ? decision : { respond };
+  }
+
+  private async serveScheme(paused: Paused, address: string, handler: SchemeHandler): Promise<RequestDecision> {
+    if (!this.may(paused, 'readSchemes')) return { respond: { status: 404 } };
+    const answer = await handler(this.describe(paused, address));
+    if (!answer) return { fail: 'nothing there' };
+    return 'redirect' in answer ? answer : { respond: answer };
+  }
+
+  private async askHook(paused: Paused): Promise<RequestDecision> {
+    const { frameId, networkId, asker, resourceType } = paused;
+    const { url } = paused.request;
+    const { documents, leads } = this.targets;
+    const isDocument = resourceType === 'Document';
     const isOutsiders = this.isOutsiders(paused);
-    if (isOutsiders || (isDocument && leads.isLedByStranger(paused.frameId, url)))
-      this.notices.comesFromStranger(paused.networkId);
+    if (isOutsiders || (isDocument && leads.isLedByStranger(frameId, url))) this.notices.comesFromStranger(networkId);
     const request = isOutsiders ? asAnybody(this.describe(paused, url)) : this.describe(paused, url);
     const decision = await this.hook?.(request);
-    const target = decision && 'redirect' in decision ? decision.redirect : url;
-    if (isDocument && target !== url) leads.moved(paused.frameId, url, target);
-    // A page from another machine in the network may still reach that machine.
-    const from = paused.asker?.origin ?? this.targets.documents.ofFrame(paused.frameId)?.origin ?? '';
-    if (isNearby(target) && !isSameMachine(from, target) && !this.may(paused, 'reachNearby'))
-      return { fail: 'not for strangers' };
-    // If the hook has changed the address, the request passes here again.
-    if (isDocument && !(decision && 'redirect' in decision)) return this.exits.refuseAddress(paused) ?? decision;
-    if (isOutsiders && !decision) return { headers: request.headers };
-    return decision;
+    const target = decision && 'redirect' in decision ? decision.redirect : undefined;
+    const origin = asker?.origin ?? documents.ofFrame(frameId)?.origin ?? '';
+    if (!mayReach(target ?? url, origin, this.may(paused, 'reachNearby'))) return { fail: 'not for strangers' };
+    if (!isDocument) return isOutsiders && !decision ? { headers: request.headers } : decision;
+    // A request that the hook has moved passes here again.
+    if (target !== undefined) leads.moved(frameId, url, target);
+    else leads.sent(frameId, url);
+    return target === undefined ? (this.exits.refuseAddress(paused) ?? decision) : decision;
   }
 
   /**

@@ -7,7 +7,7 @@ import { V1_PRELOAD_PATH, V2_PRELOAD_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { pageHosts, schoolHosts } from '@/config/schoolHosts';
 import type { PageOptions, PageScript } from '@/shell';
-import { LOCAL_HOST } from '@/shell/inBrowser/protocol';
+import { LOCAL_HOST } from '@/shell/addresses/hosts';
 import { isMac } from '@/utils/platform';
 
 /** Constants on the page API of rooms and their views. */

@@ -8,7 +8,7 @@ import { get, type IncomingMessage } from 'node:http';
 import { isIPv6 } from 'node:net';
 import { connect } from 'node:tls';
 import { HttpLog } from '@/logger';
-import { isNearby } from '@/shell/session/nearby';
+import { isNearby } from '@/shell/addresses/nearby';
 import { errorJson } from '@/utils/errors';
 import { collect } from './collect';
 import { redirectOf } from './redirect';
