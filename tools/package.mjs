@@ -11,7 +11,7 @@ import { SetupError, clientNode, command, root, setUpBuild, windowsNode } from '
 
 const built = join(root, 'dist/client');
 const ENTRY = 'core/client/src/index/main.js';
-const STARTER = 'core/client/src/index/starter.js';
+const STARTER = 'core\\client\\src\\index\\starter.js';
 
 /** Writes the runtime file, and beside it the certificates that it names. */
 async function putRuntimeFile(file, record, folder) {
@@ -28,8 +28,6 @@ function linuxNode() {
   throw new SetupError('A package for Linux can be made on Linux only, with an x64 or arm64 processor.');
 }
 
-const besideScript = (file) => `"%~dp0resources\\app\\${file.replaceAll('/', '\\')}"`;
-
 /**
  * Passes no arguments on, since Windows could read parts of them as commands. Addresses that open the client take another
  * way. `%~n0` is the script's own name: written out, it could be misread, because Windows reads scripts in the code page
@@ -37,7 +35,7 @@ const besideScript = (file) => `"%~dp0resources\\app\\${file.replaceAll('/', '\\
  * Windows then unpacks nothing but the script.
  */
 const windowsStarter = [
-  `@if exist "%~dp0bin\\%~n0.exe" "%~dp0bin\\%~n0.exe" ${[STARTER, ENTRY].map(besideScript).join(' ')} & exit /b`,
+  `@if exist "%~dp0bin\\%~n0.exe" "%~dp0bin\\%~n0.exe" "%~dp0resources\\app\\${STARTER}" main.js & exit /b`,
   '@chcp 65001 >nul',
   '@echo 请先把压缩包里的所有文件解压到一个文件夹，再打开那个文件夹里的 %~n0。',
   '@echo Please unpack the whole archive first. Then open %~n0 in the new folder.',

@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { BeforeClass } from '@/business/BaseLaunchService';
 import { isOn } from '@/common/application/flags';
 import { willStartAgain } from '@/common/application/startsAgain';
@@ -12,12 +12,13 @@ import HostEventHandle from './AppEvents';
 import { createPPAPIJson, getLockStatus, setupCommandLine, setupPlugins, tryCallHost } from './helper';
 import { sessionHandle } from './sessionHandle';
 
+const starter = join(CODE_SRC_PATH, 'index/starter.js');
+
 /** The command that starts this client, or passes its arguments to the one that already runs. */
 const ownCommand = [
   ...(isCoreLayout ? ['env', 'KRV_CONFIG_MODE=core'] : []),
   process.execPath,
-  ...(isWindows ? [join(CODE_SRC_PATH, 'index/starter.js')] : []),
-  process.argv[1],
+  ...(isWindows ? [starter, relative(dirname(starter), process.argv[1])] : [process.argv[1]]),
   ...runtimeOption,
   ...(commandLine.data ? ['--data', commandLine.data] : []),
   '--',

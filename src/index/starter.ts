@@ -1,6 +1,10 @@
 // Opens the client on Windows: the pupil's shortcut, links and the starter in the client's folder run this. Node.js is a
-// console program there, and its window would stay open as long as the client. So this starts the code that its
-// arguments name without a console, and ends at once.
+// console program there, and its window would stay open as long as the client. So this starts the client without a
+// console, and ends at once. The first argument is the client's entry, relative to this file: with two full paths, the
+// command for links could become too long for some programs.
 import { spawn } from 'node:child_process';
+import { resolve } from 'node:path';
 
-spawn(process.execPath, process.argv.slice(2), { detached: true, stdio: 'ignore', windowsHide: true }).unref();
+const [, , entry, ...args] = process.argv;
+const command = [resolve(import.meta.dirname, entry), ...args];
+spawn(process.execPath, command, { detached: true, stdio: 'ignore', windowsHide: true }).unref();

@@ -97,7 +97,7 @@ test.skipIf(!isWindows || !hasDisplay)(
     const { folder, exe } = await layOutClient({
       runtime,
       platform: 'win32',
-      folder: join(await testFolder(), '小明 a&b'),
+      folder: join(await testFolder(), "小明's & co; ^1! (2)"),
     });
     const [program, published] = await Promise.all([exe, NODE_FOR_WINDOWS].map((file) => readFile(file)));
     expect(program.equals(published), 'the program is as its publisher has signed it').toBe(true);
