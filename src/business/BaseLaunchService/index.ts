@@ -11,7 +11,7 @@ import { BeforeClassLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { BeforeClassReady, mainWindowEvents, NoticeCheckAppUpgrade, SetHwnd } from './events';
 import { dragStyle } from './inPage';
-import { replaceLostPage, showsErrorPage } from './lostPage';
+import { isStuck, replaceLostPage } from './lostPage';
 import { showOfflinePage } from './network';
 import { getOnlinePageUrl, pageList, pagesForArguments, unCode } from './pages';
 import type { Distrust } from './schoolInReach';
@@ -77,12 +77,13 @@ export class BeforeClass {
   static handleSecondInstance(commandLine: readonly string[]): void {
     const window = getMainWindow();
     if (!window || window.isDestroyed()) return;
-    const urls = pagesForArguments(commandLine);
-    // The error page asks the pupil to open the client again, and the school may have recovered.
-    if (urls.length === 0 && showsErrorPage(window)) urls.push(getOnlinePageUrl());
-    for (const url of urls) {
+    const show = (url: string): void => {
       open(window.page, url).catch((error: unknown) => BeforeClassLog.error('[课前页]：打开失败', errorJson(error)));
-    }
+    };
+    const urls = pagesForArguments(commandLine);
+    urls.forEach(show);
+    // The error page asks the pupil to open the client again, and the school may have recovered.
+    if (urls.length === 0) void isStuck(window).then((mustLoad) => mustLoad && show(getOnlinePageUrl()));
     if (window.isMinimized()) window.restore();
   }
 

@@ -18,8 +18,18 @@ let lastAt = -Infinity;
 /** The error page has a button to leave the client. */
 const showErrorPage = (): void => mainWinLoadUrl(`file://${APP_CONFIG.pageError}`, true);
 
-export const showsErrorPage = ({ page }: HostWindow): boolean =>
-  host.session.filePath(page.url()) === APP_CONFIG.pageError;
+const showsErrorPage = ({ page }: HostWindow): boolean => host.session.filePath(page.url()) === APP_CONFIG.pageError;
+
+/**
+ * Whether a page is a refusal that looked like an application when it came: some firewalls answer with a page that has a
+ * script, but nothing to press.
+ */
+const IS_REFUSAL = `performance.getEntriesByType('navigation')[0].responseStatus >= 400 &&
+  !document.querySelector('button, input, a[href]:not([target=_blank i])')`;
+
+/** Whether the window shows a page with which the pupil cannot do anything. */
+export const isStuck = async (window: HostWindow): Promise<boolean> =>
+  showsErrorPage(window) || (await window.page.run(IS_REFUSAL).catch(() => false)) === true;
 
 /** True if the school's page has failed to load because the school has not answered. */
 let isOutOfReach = false;

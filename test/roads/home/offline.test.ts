@@ -91,12 +91,18 @@ test('if the school answers with an error, the error page says so, and its butto
 
 test('a page that the school refuses gives way, and a second start helps as soon as the school is well again', async () => {
   const refused = { status: 429, body: '<html><body><center><h1>429 Too Many Requests</h1></center></body></html>' };
-  let undo = school.answer({ path: '/home' }, refused);
+  const byFirewall = { status: 405, body: '<title>405</title><script>document.write("Blocked")</script>' };
+  let undo = school.answer({ path: '/home' }, byFirewall);
   const client = await startClient({ school });
+  const startAgain = async () => (await startClient({ school, dataDir: client.dataDir })).ended;
+  // This page could be an application.
+  await homeWindow(client);
+  undo();
+  undo = school.answer({ path: '/home' }, refused);
+  await startAgain();
   await homeWindow(client, '/win_error/');
   undo();
-  const second = await startClient({ school, dataDir: client.dataDir });
-  await second.ended;
+  await startAgain();
   const pupil = await Pupil.at(school, client);
 
   undo = school.answer('/classroom/room', refused);
