@@ -17,7 +17,7 @@ const numeric: ReadonlySet<string> = new Set([
   ...['m3u8Byte', 'downloadVideoByte', 'sourceType'],
   // Chat, questions, marks and tests.
   ...['time', 'videoTime', 'createTime', 'courseCredit', 'errorRed', 'signtime', 'titletype', 'timestamp'],
-  ...['isSignCountLimited', 'isFirstAdd', 'userStatus', 'topicType', 'hasquestionList'],
+  ...['isSignCountLimited', 'isFirstAdd', 'userStatus', 'exerciseNum', 'topicType', 'hasquestionList'],
 ]);
 
 const NUMBER = /^-?\d{1,15}(\.\d+)?$/;
