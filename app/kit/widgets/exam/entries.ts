@@ -46,8 +46,10 @@ export function entriesOf(
       title: question.title,
       question: question.question,
       analysis: question.analysis ?? '',
-      point: (question.pointList ?? []).map(({ title }) => title).join(''),
-      selectedOption: [...(answer?.userAnswer ?? [])].sort(),
+      point: listOf(question.pointList)
+        .map(({ title }) => title)
+        .join(''),
+      selectedOption: listOf(answer?.userAnswer).sort(),
       isSign: Boolean(Number(answer?.isSign)),
       isCorrect: Boolean(Number(answer?.correct)),
       isCollect: Boolean(Number(collections[number - 1]?.isCollection)),

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type App, createApp, h, nextTick, ref } from 'vue';
 import { GLOBAL_VUE } from '../base/bus';
 import type { CallbackRequest, HostApi } from '../base/hostApi';
+import AfterExam from './AfterExam.vue';
 import BeforeExam from './BeforeExam.vue';
 import { answerRecords, choose, entriesOf, unanswered } from './entries';
 import { fetchClassExamData, handleClassExamInfo, setApiMethod } from './handleClassExam';
@@ -187,6 +188,28 @@ test('a paper that comes after the teacher has collected them is not opened', as
   start.click();
   answer(asked[1], { subject: [] });
   await vi.waitFor(() => expect(onStartTest).toHaveBeenCalledOnce());
+});
+
+test('after class, a paper looks the same if its lists come as records with an empty entry', () => {
+  const withGaps = <Entry>(list: Entry[]) => Object.fromEntries([null, ...list].map((entry, n) => [2 * n, entry]));
+  const looks = [<Entry>(list: Entry[]): unknown => list, withGaps].map((write) => {
+    const { questionoptions, choose: right } = question(1).question!;
+    const own = { question: { questionoptions: write(questionoptions), choose: write(right) } };
+    const subject = write([{ ...question(1), ...own, pointList: write([{ title: '约分' }]) }]);
+    const testResult = { basicInfo: { rank: 'C' }, answerCardResult: [{ userAnswer: write(['B']), correct: 0 }] };
+    const shared = { api, isInClass: false, lessonId: 7, courseId: 8 };
+    const place = document.body.appendChild(document.createElement('div'));
+    const page = createApp(() => [
+      h(InExam, { ...shared, examData: { subject, testResult } as Paper }),
+      h(AfterExam, { ...shared, examData: testResult as TestResult }),
+    ]);
+    page.mount(place);
+    const text = place.textContent;
+    page.unmount();
+    return text;
+  });
+  expect(looks[0]).toMatch(/正确答案：A我的答案：B.*约分.*1、B/);
+  expect(looks[1]).toBe(looks[0]);
 });
 
 test('markup of a question runs nothing', () => {

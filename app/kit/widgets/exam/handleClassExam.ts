@@ -17,7 +17,7 @@ export function setApiMethod(request: HostApi, lesson: number | string): void {
 }
 
 function join(batches: Paper[]): Paper {
-  const examList = batches.flatMap(({ userOperation }) => userOperation?.examList ?? []);
+  const examList = batches.flatMap(({ userOperation }) => Object.values(userOperation?.examList ?? []));
   return {
     ...batches[0],
     subject: batches.flatMap(({ subject }) => listOf(subject)),
