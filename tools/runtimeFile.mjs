@@ -6,8 +6,8 @@ import { SetupError, root } from './setup.mjs';
 
 const pages = join(root, 'dist/client/static');
 
-/** Names that are safe for folders and programs, and inside a shell script. */
-const PLAIN_NAME = /^[\p{L}\p{N}_][\p{L}\p{N}_. -]*$/u;
+/** Names that are safe for folders and programs, and inside a shell script. Windows drops dots and spaces at the end. */
+const PLAIN_NAME = /^[\p{L}\p{N}_][\p{L}\p{N}_. -]*(?<![. ])$/u;
 
 /** The built-in pages that the runtime file names. The player is a folder. */
 const PAGES = [
@@ -65,7 +65,7 @@ export async function readRuntime(file) {
   const name = record.appExeName ?? record.appName;
   const names = Object.entries({ appName: record.appName, appExeName: name });
   const [key, bad] = names.find(([, value]) => !PLAIN_NAME.test(value)) ?? [];
-  if (key) throw new SetupError(`${file} names files of the client "${bad}" (${key}), which Windows does not allow.`);
+  if (key) throw new SetupError(`${file} names files of the client "${bad}" (${key}), which not every system allows.`);
   const missing = (record.trust ?? []).find((path) => !existsSync(resolve(dirname(file), path)));
   if (missing) throw new SetupError(`${file} names the certificate "${missing}", which is not there.`);
   return { record, name };

@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { readdir, readFile } from 'node:fs/promises';
+import { copyFile, readdir, readFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
 import { removeFile } from '../system/disk';
-import { startMenu } from '../system/registration';
+import { ownShortcut, startMenu } from '../system/registration';
 import type { HostApp } from '../types';
 
 /** The last argument names the menu entry. By then the same file lies on the desktop, too. */
@@ -29,19 +29,40 @@ const shortcutsIn = async (folder: string, recursive: boolean): Promise<string[]
     .filter((name) => name.toLowerCase().endsWith('.lnk'))
     .map((name) => join(folder, name));
 
-/** Removes the shortcuts that the browser itself makes on Windows. Their command names the installed app. */
-export async function removeShortcuts(profile: string, desktop: string, menu: string): Promise<void> {
+interface Places {
+  desktop: string;
+  menu: string;
+  /** What the person has pinned to the task bar. */
+  pinned: string;
+  /** The client's own shortcut. */
+  own: string;
+}
+
+/**
+ * Removes the shortcuts that the browser itself makes on Windows. Their command names the installed app. If the person
+ * pins a window of the client to the task bar, Windows makes such a shortcut, too: the client's own takes its place.
+ */
+export async function removeShortcuts(profile: string, { desktop, menu, pinned, own }: Places): Promise<void> {
   const installed = await readdir(join(profile, 'Default', 'Web Applications', 'Manifest Resources')).catch(() => []);
   const marks = installed.map((app) => Buffer.from(`--app-id=${app}`, 'utf16le'));
-  for (const file of [...(await shortcutsIn(desktop, false)), ...(await shortcutsIn(menu, true))]) {
+  const isOfBrowser = async (file: string): Promise<boolean> => {
     const content = await readFile(file).catch(() => Buffer.alloc(0));
-    if (marks.some((mark) => content.includes(mark))) await removeFile(file).catch(() => {});
+    return marks.some((mark) => content.includes(mark));
+  };
+  for (const file of [...(await shortcutsIn(desktop, false)), ...(await shortcutsIn(menu, true))]) {
+    if (await isOfBrowser(file)) await removeFile(file).catch(() => {});
+  }
+  for (const file of await shortcutsIn(pinned, false)) {
+    if (await isOfBrowser(file)) await copyFile(own, file).catch(() => {});
   }
 }
 
 /** Does the same for a client. Only on Windows does the browser make shortcuts. */
 export async function removeShortcutsOf(app: HostApp, profile: string): Promise<void> {
-  if (process.platform === 'win32') await removeShortcuts(profile, app.path('desktop'), startMenu(app));
+  if (process.platform !== 'win32') return;
+  const pinned = join(app.path('appData'), 'Microsoft/Internet Explorer/Quick Launch/User Pinned/TaskBar');
+  const places = { desktop: app.path('desktop'), menu: startMenu(app), pinned, own: ownShortcut(app) };
+  await removeShortcuts(profile, places);
 }
 
 /** The browser makes them some time after it has installed the app, and again when the app has changed. */

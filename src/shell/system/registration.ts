@@ -87,15 +87,18 @@ async function registerOnLinux(app: HostApp, command: readonly string[], scheme:
 export const startMenu = (app: HostApp): string =>
   join(app.path('appData'), 'Microsoft', 'Windows', 'Start Menu', 'Programs');
 
+/** Returns the client's own shortcut there. */
+export const ownShortcut = (app: HostApp): string =>
+  join(startMenu(app), `${windowsName(app.settings.title || app.settings.name)}.lnk`);
+
 async function putIntoStartMenu(app: HostApp, [program, ...args]: readonly string[]): Promise<void> {
   // A client in a folder of the network has no letter of a drive, and a shortcut to it would need another form.
   if (!/^[a-z]:/i.test(program)) return;
-  const { title, name, icon } = app.settings;
+  const { icon } = app.settings;
   const iconPath = join(app.path('userData'), 'icon.ico');
   const picture = icon && iconFile(await readFile(icon));
   if (picture) await keep(iconPath, picture);
-  const file = join(startMenu(app), `${windowsName(title || name)}.lnk`);
-  await keep(file, shortcutFile({ program, args, icon: picture && iconPath }));
+  await keep(ownShortcut(app), shortcutFile({ program, args, icon: picture && iconPath }));
 }
 
 async function registerScheme({ title, name }: HostSettings, command: readonly string[], scheme: string) {

@@ -166,6 +166,7 @@ test.each([
   ['needs an "appHost" that begins with "https://".', { appHost: 'www.korvani.test' }],
   ['needs an "appUrlScheme" of small letters and digits', { appUrlScheme: 'korvani://' }],
   ['names files of the client "my:school" (appName)', { appName: 'my:school' }],
+  ['names files of the client "School Inc." (appExeName)', { appExeName: 'School Inc.' }],
   ['needs a list as "coreDomain": ["..."].', { coreDomain: 'https://korvani.test' }],
   ['needs a host without "https://" and path as "main"', { serviceHosts: { main: 'https://www.korvani.test' } }],
   ['names "lunch/index.html" (appLaunchUrl), which is not in app/static.', { appLaunchUrl: 'lunch/index.html' }],
