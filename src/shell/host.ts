@@ -232,7 +232,8 @@ export class BrowserHost implements Host {
       this.session.requests.start(),
     ]);
     await ready.catch(async (error: Error) => {
-      throw error instanceof BrowserGone ? await judgeEnd(browser, path, this.lastBrowser(), known !== null) : error;
+      if (!(error instanceof BrowserGone)) throw error;
+      throw await judgeEnd(browser, path, this.lastBrowser(), profile, known !== null);
     });
     void browser.ended.then(async (code) => this.app.browserLost(code, await browser.lastFaults()));
     let origin = known?.origin;

@@ -91,8 +91,8 @@ export function isInUse(profile: string): boolean {
  * Waits for the browser of a killed client, which takes a moment to end. Until then a new browser would hand its start
  * over to the old one and end as well. The caller holds the data folder, so no living client uses the old browser.
  */
-export async function earlierBrowserGone(profile: string): Promise<void> {
-  const until = performance.now() + LIMIT_MS;
+export async function earlierBrowserGone(profile: string, limitMs = LIMIT_MS): Promise<void> {
+  const until = performance.now() + limitMs;
   while (isInUse(profile) && performance.now() < until) await pause(10);
   dropForeignLock(profile);
 }

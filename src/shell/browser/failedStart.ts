@@ -1,4 +1,5 @@
 // What the client makes of a browser that does not start.
+import { isInUse } from './earlier';
 import { NoBrowser, noteRefusal } from './find';
 import type { LastBrowser } from './lastBrowser';
 import type { Browser } from './launch';
@@ -8,10 +9,14 @@ export async function judgeEnd(
   browser: Browser,
   path: string,
   last: LastBrowser,
+  profile: string,
   hasProfile: boolean,
 ): Promise<NoBrowser> {
   const faults = await browser.lastFaults();
   if (browser.isRefusing()) return noteRefusal(last, 'RemoteDebuggingAllowed');
+  // Somebody has opened the profile without the client.
+  if (isInUse(profile))
+    return new NoBrowser('A browser uses the data of the client: close all windows of that browser.');
   // Otherwise somebody who installs another browser would get this one again and again. A browser that has made the
   // profile keeps it: this start may have failed for want of a display, and another browser could lose the logins.
   if (!hasProfile) last.judge('fails');

@@ -1,7 +1,8 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { lockProfile } from '@test/support/lockedProfile';
 import { launch } from './launch';
 import { ANSWERS_WITHIN_MS } from './patience';
 import { Pipe } from './pipe';
@@ -50,6 +51,14 @@ test.each([
   expect(await started.browser.ended).toBe(code);
   expect(started.starts()).toBe(starts);
   expect(started.browser.isRefusing()).toBe(first.includes('disallowed'));
+});
+
+test('a browser that finds the profile in use is not started again', async () => {
+  mkdirSync(join(folder, 'profile'));
+  lockProfile(join(folder, 'profile'));
+  const started = start('exit 21');
+  expect(await started.browser.ended).toBe(21);
+  expect(started.starts()).toBe(1);
 });
 
 test('a browser that says nothing gets two minutes, and is not started again', async () => {

@@ -5,7 +5,7 @@ import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
 import { removalSync } from '../system/disk';
 import type { AppEvents } from '../types';
-import { earlierBrowserGone, isForeign } from './earlier';
+import { earlierBrowserGone, isForeign, isInUse } from './earlier';
 import { guard } from './guard';
 import { withoutIcons } from './icons';
 import { ANSWERS_WITHIN_MS, HANGS_AFTER_MS } from './patience';
@@ -13,6 +13,9 @@ import type { Pipe } from './pipe';
 import { type LaunchOptions, switches } from './switches';
 
 type LostHelper = AppEvents['child-gone'][0];
+
+/** A browser that starts itself again frees the profile within this time, since the new process has no pipe and ends. */
+const FREES_WITHIN_MS = 2000;
 
 /** The exit codes after SIGINT, SIGKILL and SIGTERM. */
 const KILLED = [2, 9, 15];
@@ -138,8 +141,9 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
     // A refusal can be the last thing that it says.
     await current.lastFaults();
     if (current.isRefusing()) return code;
-    await earlierBrowserGone(options.profile);
-    if (isUnwanted) return code;
+    await earlierBrowserGone(options.profile, FREES_WITHIN_MS);
+    // If another browser has the profile, this one would end again.
+    if (isUnwanted || isInUse(options.profile)) return code;
     current = startProcess(pipe, options, helperLost);
     return current.ended;
   };
