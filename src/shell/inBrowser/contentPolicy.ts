@@ -78,8 +78,8 @@ export const IN_FRAME = [
  */
 export function keepInFrame(answer: FrameAnswer): void {
   const { headers } = answer.response;
-  // The browser shows no PDF in a sandbox, and a PDF leads nobody.
-  if (headers.get('content-type')?.startsWith('application/pdf')) return;
+  // The browser shows no PDF in a sandbox, and a PDF leads nobody. Of several types the last one counts.
+  if (/^application\/pdf(;[^,]*)?$/i.test(headers.get('content-type') ?? '')) return;
   headers.append('content-security-policy', IN_FRAME);
   answer.setResponseHeaders(headers);
 }

@@ -170,6 +170,14 @@ function keepFromAsking(): void {
   Object.assign(globalThis, { alert: () => undefined, confirm: () => false, prompt: () => null });
 }
 
+/**
+ * Many pages begin with setting their domain, captchas among them. Here that has no effect, but in a sandbox it would
+ * fail, and the rest of their script would not run.
+ */
+function letSetDomain(): void {
+  Object.defineProperty(Document.prototype, 'domain', { set: () => undefined });
+}
+
 /** Returns null in a document that may not speak to the client. */
 export function start(settings: MessengerSettings): PageMessenger | null {
   keepBrowserOut();
@@ -183,6 +191,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   if (!may(standing, 'shareWorkers')) keepFromSharedWorkers();
   if (!may(standing, 'print')) keepFromPrinting();
   if (!may(standing, 'ask')) keepFromAsking();
+  if (!may(standing, 'leadPage')) letSetDomain();
   if (toHost && may(standing, 'playSound')) awaitSound(toHost);
   // A document that a stranger has brought may speak as well, but all that it asks is refused.
   if (!toHost || !has(kind, 'call')) return null;

@@ -170,7 +170,8 @@ function watchSockets({ request }: ControlledFrame, owner: Owner): void {
 function watchPolicies(frame: ControlledFrame, owner: Owner): void {
   const documents = frame.request.createWebRequestInterceptor({
     urlPatterns: ['http://*/*', 'https://*/*'],
-    resourceTypes: ['main-frame', 'sub-frame'],
+    // An "object" or "embed" element holds a document like a frame.
+    resourceTypes: ['main-frame', 'sub-frame', 'object'],
     blocking: true,
     includeHeaders: 'all',
   });

@@ -34,10 +34,11 @@ const agent = `<!doctype html><script>
   addEventListener('message', async ({ data, source }) => data.code && source.postMessage({ answer: await eval(data.code) }, '*'));
 </script><body>`;
 
-/** Puts a frame of this address into the page, and returns a function that runs code in the frame. */
-async function insertFrame(page: HostPage, src: string): Promise<(code: string) => Promise<unknown>> {
+/** Gives the page a single frame of this address, and returns a function that runs code in the frame. */
+async function insertFrame(page: HostPage, src: string, tag = 'iframe'): Promise<(code: string) => Promise<unknown>> {
   await page.run(`new Promise((onload) => {
-    document.body.append(Object.assign(document.createElement('iframe'), { src: '${src}', onload }));
+    const properties = { src: '${src}', data: '${src}', onload };
+    document.body.replaceChildren(Object.assign(document.createElement('${tag}'), properties));
   }).then(() => {})`);
   return (code) =>
     page.run(`new Promise((done) => {
@@ -97,11 +98,13 @@ test('a stranger’s WebSocket to the school has no login, even from a host in t
 });
 
 test('a click into a stranger’s frame puts nothing into the window, and leads only a stranger’s page elsewhere', async () => {
-  const { port } = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
+  const { port } = await serve(({ url }, response) =>
+    response.setHeader('content-type', url === '/pdf' ? ['application/pdf', 'text/html'] : 'text/html').end(agent),
+  );
   const host = await openHost({}, { resolve: { '*.test': '127.0.0.1' } });
-  const { window, page, inFrame } = await openPage(host, port, 'stranger.test');
+  const { window, page } = await openPage(host, port, 'stranger.test');
   /** Clicks until the frame has noticed it, since a page that was only just painted does not react yet. */
-  const click = async (inClicked: typeof inFrame, code: string): Promise<void> => {
+  const click = async (inClicked: (code: string) => Promise<unknown>, code: string): Promise<void> => {
     await inClicked(`clicked = false; onclick = () => { clicked = true; try { ${code} } catch {} }; 0`);
     const isClicked = async (): Promise<unknown> => {
       await host.remote.mouse(window, 100, 100);
@@ -116,10 +119,21 @@ test('a click into a stranger’s frame puts nothing into the window, and leads 
       top.location = 'about:blank#page-1'`,
     'a page of his own': `top.location = URL.createObjectURL(new Blob(['Sign in'], { type: 'text/html' }))`,
   };
-  for (const [name, code] of Object.entries(ways)) {
-    await page.run('isHome = true');
-    await click(inFrame, code);
-    expect(await page.run('window.isHome'), name).toBe(true);
+  const stranger = `http://stranger.test:${port}/`;
+  const frames = {
+    'a frame': () => insertFrame(page, stranger),
+    'an object': () => insertFrame(page, stranger, 'object'),
+    'a page that is also called a PDF': () => insertFrame(page, `${stranger}pdf`),
+  };
+  // Captchas and others begin with this line, and must go on.
+  const domain = await (await frames['a frame']())(`(async () => (document.domain = 'stranger.test'))().catch(String)`);
+  expect(domain).toBe('stranger.test');
+  for (const [frame, insert] of Object.entries(frames)) {
+    for (const [name, code] of Object.entries(ways)) {
+      await page.run('isHome = true');
+      await click(await insert(), code);
+      expect(await page.run('window.isHome'), `${name}, by ${frame}`).toBe(true);
+    }
   }
 
   // A bank's page may ask for a code in a frame, which then leads the whole page on.
