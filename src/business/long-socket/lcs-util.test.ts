@@ -36,6 +36,7 @@ test.each([
     [1, 2],
   ],
   [[restoreItem(['a'])], ['a']],
+  [{ 1: restoreItem({ 0: 'a', 2: 'b' }) }, ['a', 'b']],
   [[restoreItem('[1,')], []],
   [[{ msg_data: '{' }], []],
   [undefined, []],
@@ -51,9 +52,11 @@ test('items that are no signals cause one log line per frame, and the other item
   const items = ['{', '{', null, { sig_uid: { toString: 1 } }, { sig_no: 1 }];
   printed.mockClear();
   expect(msgListStructure(items)).toEqual([{ sig_no: 1 }]);
+  // Some services write lists as records.
+  expect(msgListStructure({ ...items })).toEqual([{ sig_no: 1 }]);
   const notes = parseNoteDeepData(items.map((msg_data, signal_id) => ({ signal_id, msg_data })));
   expect(notes.map(({ record }) => record?.sig_id)).toEqual([undefined, undefined, undefined, undefined, 4]);
-  expect(printed).toHaveBeenCalledTimes(2);
+  expect(printed).toHaveBeenCalledTimes(3);
 });
 
 test('a long text is not cut in the middle of a secret', () => {

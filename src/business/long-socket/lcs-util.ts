@@ -1,8 +1,9 @@
 // Addresses of the service, and functions that read its messages. These functions do not throw, whatever a frame holds.
 import { attempt, isError } from 'lodash-es';
 import { LCS_ALI, LCS_TX } from '@/apis';
+import { isList, listOf } from '@/enum/answers';
 import { LCSManagerLog } from '@/logger';
-import { isArray, isObject } from '@/utils/kinds';
+import { isObject } from '@/utils/kinds';
 import type { DataCentre, Fields } from './declare';
 import { type Complain, complaint } from './log';
 
@@ -66,14 +67,19 @@ export function signalOf(value: unknown, complain: Complain): Fields | undefined
   return undefined;
 }
 
+/** Returns the items of a list, or none if this is no list. */
+export const itemsOf = (list: unknown): unknown[] => listOf(list as unknown[]);
+
 /** Returns the signals in a list of the normal channel. */
 export function msgListStructure(list: unknown): Fields[] {
-  if (!isArray(list)) {
+  if (!isList(list)) {
     LCSManagerLog.info('msgListStructure ', typeof list);
     return [];
   }
   const complain = complaint('msgListStructure JSON parse ERROR');
-  return list.map((item) => signalOf(item, complain)).filter((signal) => signal !== undefined);
+  return itemsOf(list)
+    .map((item) => signalOf(item, complain))
+    .filter((signal) => signal !== undefined);
 }
 
 /** Like `signalOf`, but also parses `data` if this is JSON text. */
@@ -93,7 +99,8 @@ export function signalIdOf(value: unknown): number | undefined {
   return typeof id === 'number' && Number.isSafeInteger(id) && id >= 0 ? id : undefined;
 }
 
-export function parseNoteDeepData(items: unknown[], parse = parseDeepData): Note[] {
+export function parseNoteDeepData(list: unknown, parse = parseDeepData): Note[] {
+  const items = itemsOf(list);
   const complain = complaint('parseDeepData: ');
   const notes = items.filter(isObject).flatMap((item) => {
     const id = signalIdOf(item.signal_id);
@@ -107,10 +114,10 @@ export function parseNoteDeepData(items: unknown[], parse = parseDeepData): Note
 
 /** Returns the containers that the first item of a restore reply names. */
 export function formatMsgList(list: unknown): { signal_id?: unknown; interact_contain_id: unknown[] } {
-  const first: unknown = isArray(list) ? list[0] : undefined;
+  const [first] = itemsOf(list);
   if (!isObject(first)) return { interact_contain_id: [] };
   const complain = complaint('parseError');
   const data = recordOf(recordOf(first.msg_data, complain)?.data, complain);
   const ids = parsed(data?.interact_contain_id, complain);
-  return { signal_id: first.signal_id, interact_contain_id: isArray(ids) ? ids : [] };
+  return { signal_id: first.signal_id, interact_contain_id: itemsOf(ids) };
 }

@@ -1,7 +1,6 @@
 import { SOCKET_CHANNEL } from '@/config/businessConfig';
-import { isArray } from '@/utils/kinds';
 import { COMPENSTATEPULLMESSAGE, type Fields, type SignalListener } from './declare';
-import { type Note, parseNoteDeepData } from './lcs-util';
+import { itemsOf, type Note, parseNoteDeepData } from './lcs-util';
 import { log } from './log';
 import { NoteOrder } from './noteOrder';
 import { getLastSignalData, type RoomState } from './recovery';
@@ -53,7 +52,7 @@ export class NoteChannel {
 
   /** A batch is the reply to a pull, so ids that are missing in it do not exist. Returns whether to pull again. */
   onRemedy60004Message(batch: Fields): boolean {
-    const notes = parseNoteDeepData(isArray(batch.msg_list) ? batch.msg_list : []);
+    const notes = parseNoteDeepData(batch.msg_list);
     const before = this.order.lastId;
     if (notes.length > 0) {
       log.info('on60004 count=', notes.length, notes[0].id);
@@ -102,7 +101,7 @@ export class NoteChannel {
     if (this.waitForRecovery.isArmed) return;
     const batch = await this.link.service().pollNotes(this.order.lastId, signal);
     if (!batch || signal.aborted) return;
-    log.info('noteAjaxPull msg_list length =', isArray(batch.msg_list) ? batch.msg_list.length : 0);
+    log.info('noteAjaxPull msg_list length =', itemsOf(batch.msg_list).length);
     if (!this.onRemedy60004Message(batch) || signal.aborted) return;
     log.info('noteAjaxPull has more');
     await this.noteAjaxPull(signal);

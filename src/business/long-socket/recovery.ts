@@ -1,5 +1,5 @@
 // Gets the signals of channel 6 that a pupil who comes late still needs.
-import { isArray, isObject } from '@/utils/kinds';
+import { isObject } from '@/utils/kinds';
 import type { Fields } from './declare';
 import { formatMsgList, type Note, parseNoteDeepData, signalIdOf, signalOf } from './lcs-util';
 import { complaint, log } from './log';
@@ -34,10 +34,7 @@ async function getSignalsByParams(
   }
   const complain = complaint('lastDataDetail parseError: ');
   // The `data` of these signals stays as the service has sent it.
-  const notes = parseNoteDeepData(
-    isArray(page.msg_list) ? page.msg_list : [],
-    (text) => signalOf(text, complain) ?? {},
-  );
+  const notes = parseNoteDeepData(page.msg_list, (text) => signalOf(text, complain) ?? {});
   const next = signalIdOf(page.pre_signal_id);
   // A page that names itself as the next one would be requested without end.
   if (!page.has_more || next === undefined || (next === below && String(page.next_ids) === String(ids))) return notes;

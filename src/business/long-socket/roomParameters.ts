@@ -1,8 +1,9 @@
 import { appState } from '@/data/appState';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { commonData } from '@/data/commonData';
-import { isArray, isObject } from '@/utils/kinds';
+import { isObject } from '@/utils/kinds';
 import type { SocketParameters } from './declare';
+import { itemsOf } from './lcs-util';
 
 /** The part of a lecture's configuration that the long connection needs. */
 export interface SocketConfig {
@@ -32,7 +33,7 @@ export const qualityCheckOf = ({ isAI }: SocketConfig): number =>
 export function roomParameters({ isAI, enableSocketChannel6, isLIVE }: SocketConfig): SocketParameters {
   const { lcsConfig, liveRoomId, streamId, isLowDevice } = roomData(isAI);
   const { uid } = appState._getUserState();
-  const entries = isArray(lcsConfig) ? lcsConfig.filter(isObject) : [];
+  const entries = itemsOf(lcsConfig).filter(isObject);
   const regCacheID = `${LocalDataKey.LCS_CONNECT_ID_PREFIX}${uid}`;
   return {
     uid,

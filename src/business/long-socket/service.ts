@@ -1,5 +1,6 @@
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { mayBePlain } from '@/config/schoolHosts';
+import { listOf } from '@/enum/answers';
 import { isObject } from '@/utils/kinds';
 import { type DataCentre, type Fields, type LongConnSign, type SocketParameters, WSProtocol } from './declare';
 import { getWsUrl } from './lcs-util';
@@ -28,7 +29,7 @@ export class Service {
     private readonly post: Surroundings['post'],
   ) {
     this.sign = isObject(record) ? record : {};
-    const centre = this.sign.idc?.idcList?.[0];
+    const [centre] = listOf(this.sign.idc?.idcList);
     if (!isObject(centre)) throw new Error('the connection record names no data centre');
     this.centre = centre;
     this.urls = getWsUrl(centre, this.sign.connSign);
