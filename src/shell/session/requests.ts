@@ -2,7 +2,7 @@ import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import { complain } from '../faults';
 import type { Messages } from '../messages';
-import { IN_FRAME } from '../inBrowser/contentPolicy';
+import { inFrame } from '../inBrowser/contentPolicy';
 import { ANSWERS, CALL_HEADER, EXEMPT_ANSWERS, MAIL, isOwnBlank } from '../inBrowser/protocol';
 import type { Exits } from '../pages/exits';
 import { has, kindOf, may, mayReach, type Right } from '../rights';
@@ -37,11 +37,11 @@ const read: Protocol.Network.ResourceType[] = ['XHR', 'Fetch', 'EventSource'];
 
 /**
  * With these headers, the browser lets no other document reach into the page, nor the page into another, and gives it
- * neither camera nor microphone.
+ * neither camera nor microphone nor the whole screen.
  */
 const APART = {
   'document-isolation-policy': 'isolate-and-credentialless',
-  'permissions-policy': 'camera=(), microphone=()',
+  'permissions-policy': 'camera=(), microphone=(), fullscreen=()',
 };
 
 const isRedirect = (status = 0): boolean => status >= 300 && status < 400 && status !== 304;
@@ -172,10 +172,10 @@ export class Requests {
     has(kindOf(url, this.targets.hosts), 'call') &&
     this.targets.leads.isLedByStranger(frameId, url);
 
-  /** The headers that set such a page apart. In a frame, it also leads nobody. */
+  /** The headers that set such a page apart. In a frame, it also leads and asks nobody. */
   private apart = ({ frameId }: Paused): Record<string, string> => ({
     ...APART,
-    ...(this.targets.pageOfFrame(frameId)?.targetId !== frameId && { 'content-security-policy': IN_FRAME }),
+    ...(this.targets.pageOfFrame(frameId)?.targetId !== frameId && { 'content-security-policy': inFrame(false) }),
   });
 
   /** The browser heeds a new header only if it gets the whole answer anew. */

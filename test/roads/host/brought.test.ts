@@ -190,6 +190,15 @@ test('a stranger’s frame does not speak to the person', async () => {
     false,
   ]);
   expect(await page.run(printing)).toEqual(['function', 'function']);
+  // The same holds for a page of the school that a stranger has brought. It does not fill the screen either.
+  const covering = `new Promise((done) => {
+    onbeforeprint = () => done('prints');
+    setTimeout(done, 500, document.fullscreenEnabled);
+    print();
+  })`;
+  const broughtHere = `lead(${from(stranger)}, 'location = ${text(school)}')`;
+  expect(await page.run(`ask(${from(school)}, ${text(covering)})`)).toBe('prints');
+  expect(await page.run(`ask(${broughtHere}, ${text(covering)})`)).toBe(false);
   // The browser does not wait with the scripts of such a frame until the client has prepared it.
   const sandboxed = `open({ sandbox: 'allow-scripts allow-modals', srcdoc: ${copy} })`;
   await page.run(
