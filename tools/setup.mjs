@@ -128,11 +128,11 @@ function inPath(name) {
 const search = new URL('../dist/client/src/shell/browser/find.js', import.meta.url);
 
 async function findBrowser() {
-  const { findBrowser: find, isUbuntu, NoBrowser } = await import(search);
+  const { findBrowser: find, isPackageUseful, NoBrowser } = await import(search);
   try {
     return find(process.env.CLIENT_BROWSER, join(root, 'dist/engine.json'));
   } catch (error) {
-    if (error instanceof NoBrowser) return { fault: error.message, hasPackage: isDebian() && !isUbuntu() };
+    if (error instanceof NoBrowser) return { fault: error.message, hasPackage: isDebian() && isPackageUseful() };
     throw error;
   }
 }
@@ -203,7 +203,7 @@ async function browser() {
   if (process.env.CLIENT_BROWSER || !hasPackage) throw new SetupError(fault);
   const packages = ['chromium', 'fonts-noto-cjk'];
   if (process.getuid() !== 0) {
-    throw new SetupError(`Please install a Chromium: sudo apt-get install ${packages.join(' ')}`);
+    throw new SetupError(`${fault}\nOn Debian: sudo apt-get install ${packages.join(' ')}`);
   }
   await installPackages('Installing Chromium', packages);
   const installed = await findBrowser();

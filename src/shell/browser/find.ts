@@ -141,6 +141,9 @@ export function noteRefusal(last: LastBrowser, policy: Policy): NoBrowser {
 export const isUbuntu = (system = existsSync(SYSTEM) ? readFileSync(SYSTEM, 'utf8') : ''): boolean =>
   /^ID=["']?ubuntu["']?$/m.test(system);
 
+/** Whether the system's package "chromium" would help. What a policy forbids stays forbidden after an installation. */
+export const isPackageUseful = (): boolean => !isUbuntu() && policiesAgainst('Chromium').length === 0;
+
 /**
  * Returns the browser that the setting names, or else the first one on this machine that can show the client. It is
  * noted in `noteFile`, and stays the first one as long as it is there. Only a snap gives way to any other, which can use
@@ -172,7 +175,7 @@ export function findBrowser(setting?: string, noteFile?: string): FoundBrowser {
     return snap;
   }
   if (unfit) throw unfit;
-  const hasPackage = process.platform === 'linux' && !isUbuntu();
+  const hasPackage = process.platform === 'linux' && isPackageUseful();
   const which = hasPackage ? 'it (Debian: "apt-get install chromium")' : 'Google Chrome';
   throw new NoBrowser(`No Chromium found: install ${which} or name one in CLIENT_BROWSER.`);
 }
