@@ -18,6 +18,9 @@ const numeric: ReadonlySet<string> = new Set([
   // Chat, questions, marks and tests.
   ...['time', 'videoTime', 'createTime', 'courseCredit', 'errorRed', 'signtime', 'titletype', 'timestamp'],
   ...['isSignCountLimited', 'isFirstAdd', 'userStatus', 'exerciseNum', 'topicType', 'hasquestionList'],
+  // The long connection of a class. An interval of 0 turns its check off.
+  ...['signAvailableTime', 'pingInterval', 'notePingInterval', 'checkInterval', 'checkNoteInterval', 'notePongTimeout'],
+  ...['ackSyncInterval', 'ackNoteSyncInterval', 'scsNoteInterval', 'waitNotetime', 'atsTimerInterval'],
 ]);
 
 const NUMBER = /^-?\d{1,15}(\.\d+)?$/;

@@ -158,6 +158,16 @@ describe('the connection', () => {
     expect(room.pupils).toEqual([5]);
   });
 
+  test('a check that the service has turned off stays off if the 0 is written as text', async () => {
+    const doneIn30s = async (off: unknown) => {
+      const terms = { notePingInterval: off, notePongTimeout: off, atsTimerInterval: off } as Terms;
+      const { room, world } = await connected(terms);
+      await pass(30_000);
+      return [room.attempts.length, room.heard.length, world.posts.length];
+    };
+    expect(await doneIn30s('0')).toEqual(await doneIn30s(0));
+  });
+
   test('signals come over HTTP while all sockets hang', async () => {
     const { world, client, room, notes, messages } = setUp();
     world.swallows = true;

@@ -1,6 +1,6 @@
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { mayBePlain } from '@/config/schoolHosts';
-import { listOf } from '@/enum/answers';
+import { listOf, withNumbers } from '@/enum/answers';
 import { isObject } from '@/utils/kinds';
 import { type DataCentre, type Fields, type LongConnSign, type SocketParameters, WSProtocol } from './declare';
 import { getWsUrl } from './lcs-util';
@@ -28,7 +28,7 @@ export class Service {
     private readonly room: SocketParameters,
     private readonly post: Surroundings['post'],
   ) {
-    this.sign = isObject(record) ? record : {};
+    this.sign = isObject(record) ? withNumbers(record) : {};
     const [centre] = listOf(this.sign.idc?.idcList);
     if (!isObject(centre)) throw new Error('the connection record names no data centre');
     this.centre = centre;
