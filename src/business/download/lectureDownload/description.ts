@@ -61,7 +61,7 @@ export function formatOriginResource(origin?: LectureConfig): Lesson {
   const entry = (Array.isArray(resource) && resource.find((one) => one?.resourceId === curResourceId)) || {};
   const { softwarePackageList, resourcePackageList, lastSendTid, resourceSplitConfig, downloadVolume } = entry;
   return {
-    sourceList: entry.sourceList?.length ? entry.sourceList : olderList(entry),
+    sourceList: itemsOf(entry.sourceList).length > 0 ? entry.sourceList : olderList(entry),
     softwarePackageList,
     resourcePackageList,
     lastSendTid,

@@ -59,6 +59,9 @@ test('mirrors take the place of the address, and types of other clients are left
     { ...item(9), sourceType: '107' },
   ];
   expect(manager.layOut(list, 7).map(({ url }) => url)).toEqual([['u'], ['a', 'b']]);
+  // Some services write lists as records.
+  const written = { 1: { ...item(9), cdnUrlList: { 2: 'a', 5: 'b' } } };
+  expect(manager.layOut(written, 7).map(({ url }) => url)).toEqual([['a', 'b']]);
 });
 
 test.each([

@@ -2,6 +2,7 @@
 import { join, sep } from 'node:path';
 import { uniqBy } from 'lodash-es';
 import { sourceNameNoMap, sourceTypeConfig, sourceTypeRangeMap, UNKNOWN_SOURCE_TYPE } from '@/config/sourceType';
+import { isList, listOf } from '@/enum/answers';
 import { ContainerName } from '@/enum/baseContainer';
 import { isObject } from '@/utils/kinds';
 import { isPlainName } from '@/utils/preload';
@@ -64,7 +65,7 @@ const sourceTypeNameOf = (type: number): string =>
  * Returns the packages in a list that a page has sent. An entry that is not a record counts as a package without data.
  */
 export const itemsOf = (list: unknown): ResourceItem[] =>
-  Array.isArray(list) ? list.map((item) => (isObject(item) ? item : {})) : [];
+  isList(list) ? Object.values(list as unknown[]).map((item) => (isObject(item) ? item : {})) : [];
 
 export const sourceTypeOf = (item: ResourceItem): number => Number(item.sourceType) || UNKNOWN_SOURCE_TYPE;
 
@@ -77,10 +78,10 @@ export const hdFolder = (lecturePath: string, id: RoomId): string => folderPath(
 
 const isSegment = (name: unknown): boolean => Number.isFinite(name) || isPlainName(name);
 
-const urlsOf = ({ url, cdnUrlList }: ResourceItem): unknown[] =>
-  Array.isArray(cdnUrlList) && cdnUrlList.length > 0
-    ? cdnUrlList.map((mirror) => (isObject(mirror) ? mirror.url : mirror))
-    : [url];
+function urlsOf({ url, cdnUrlList }: ResourceItem): unknown[] {
+  const mirrors = listOf<unknown>(cdnUrlList);
+  return mirrors.length > 0 ? mirrors.map((mirror) => (isObject(mirror) ? mirror.url : mirror)) : [url];
+}
 
 const noPlaces = { targetPath: '', fileName: '', fullPath: '', targetUnzipPath: '', sourceRootPath: '' };
 
