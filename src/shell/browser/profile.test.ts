@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import {
   existsSync,
   mkdirSync,
@@ -32,6 +33,11 @@ test.skipIf(process.platform === 'win32')('a profile moves to where a snap can w
 
   use('first');
   expect(profileIn(userData)).toBe(own);
+  // A copy that fails, here because of a file that cannot be copied, leaves nothing behind.
+  execFileSync('mkfifo', [join(own, 'pipe')]);
+  expect(() => moveForSnap(userData)).toThrow();
+  expect([profileIn(userData), readdirSync(snaps)]).toEqual([own, []]);
+  rmSync(join(own, 'pipe'));
   for (let start = 0; start < 2; start++) {
     moveForSnap(userData);
     expect(profileIn(userData)).toBe(join(snaps, readdirSync(snaps)[0]));

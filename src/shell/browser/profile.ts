@@ -41,7 +41,13 @@ export function moveForSnap(userData: string): void {
   if (existsSync(name)) {
     // The home folder can be on another disk. The locks name processes that have ended.
     const filter = (path: string): boolean => !basename(path).startsWith('Singleton');
-    cpSync(name, place, { recursive: true, filter });
+    try {
+      cpSync(name, place, { recursive: true, filter });
+    } catch (error) {
+      // Otherwise each further start would put another incomplete copy on a full disk.
+      rmSync(place, { recursive: true, force: true });
+      throw error;
+    }
     rmSync(former, { recursive: true, force: true });
     renameSync(name, former);
   }
