@@ -5,7 +5,10 @@ import { isPageOfSchool } from '@/config/schoolHosts';
 import { IpcLog } from '@/logger';
 import { host, type HostMessages, type Sender, type Unsubscribe } from '@/shell';
 
-/** Built-in pages, course-ware that the client has unpacked, and pages of the school's hosts. No others are heard. The host knows the first two by their origin alone, as its kind "own". */
+/**
+ * Built-in pages, course-ware that the client has unpacked, and pages of the school's hosts. No others are heard. The
+ * host knows the first two by their origin alone, as its kind "own".
+ */
 export type PageKind = 'builtin' | 'courseware' | 'school';
 
 /** What kind of page asks, as the browser knows it; null for one that has no business here. */
