@@ -15,7 +15,7 @@ import { HANGS_AFTER_MS } from './browser/patience';
 import { BrowserGone, Pipe } from './browser/pipe';
 import { refusedBy } from './browser/policies';
 import { writePreferences } from './browser/preferences';
-import { hasServiceWorkers, moveForSnap, profileIn } from './browser/profile';
+import { moveForSnap, profileIn } from './browser/profile';
 import { type Look, lookOf, serveShell } from './browser/shellServer';
 import type { LaunchOptions } from './browser/switches';
 import { removeWindowButtons } from './browser/windowButtons';
@@ -113,7 +113,6 @@ export class BrowserHost implements Host {
     farewells: new Farewells(this.pipe, this.targets.documents, this.messages),
     userAgent: () => this.userAgent,
     buttonsWidth: () => this.buttonsWidth,
-    hasServiceWorkers: () => hasServiceWorkers(this.profile()),
     fileUrl: (path, search) => this.session.fileUrl(path, search),
     pidOf: (page) => this.pageProcesses.pidOf(page),
     documents: this.documents,

@@ -85,7 +85,3 @@ export const cacheHolders = (profile: string): string[] =>
   [profile, ...twinsOf(profile)]
     .map((root) => join(root, 'Default'))
     .flatMap((own) => [own, ...partitionsBelow(join(own, 'Storage/ext'))]);
-
-/** Whether a page of the client has ever got a service worker. The browser makes the folder for the first one. */
-export const hasServiceWorkers = (profile: string): boolean =>
-  partitionsBelow(join(profile, 'Default/Storage/ext')).some((holder) => existsSync(join(holder, 'Service Worker')));

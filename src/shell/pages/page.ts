@@ -40,8 +40,6 @@ export interface PageServices {
   userAgent(): string;
   /** Pixels that the browser's own buttons take in a corner of each window. */
   buttonsWidth(): number;
-  /** Whether a site may have a service worker, which may have a page for every address. */
-  hasServiceWorkers(): boolean;
   pidOf(page: Page): Promise<number>;
   /** Called when the page can be used, before its first address is loaded. */
   attached(page: Page): Promise<void>;
@@ -92,7 +90,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     readonly window: Window,
     private readonly services: PageServices,
     options: PageOptions,
-    private readonly isGround: boolean,
+    isGround: boolean,
   ) {
     super();
     this.beginsLocal = options.beginsLocal ?? isGround;
@@ -127,12 +125,8 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.markReady();
   }
 
-  /** The blank page on which the page's frame begins. On the origin of its first address it keeps its process. */
-  blank(): string {
-    const blank = blankFor(this.address);
-    const keepsProcess = blank === LOCAL_BLANK ? this.beginsLocal : this.isGround && !this.services.hasServiceWorkers();
-    return keepsProcess ? blank : 'about:blank';
-  }
+  /** The blank page on which the page's frame begins. */
+  blank = (): string => (this.beginsLocal && blankFor(this.address) === LOCAL_BLANK ? LOCAL_BLANK : 'about:blank');
   url = (): string => this.address;
   title = (): string => this.heading;
   isDestroyed = (): boolean => this.gone;
