@@ -32,10 +32,11 @@ test.skipIf(!hasGnome)(
     await client.do('close', { window: room.id });
     await isSeen(app.page, 1070, 680);
 
-    // The window lies in the middle of the screen, and its buttons react to the mouse.
+    // The window lies in the middle of the screen, and its buttons react to the mouse. Just after its return, it may still
+    // change its size for a moment.
     const button = `document.querySelector('.win-header [aria-label="最小化"]').getBoundingClientRect().toJSON()`;
-    const { x, y } = await app.run<DOMRect>(button);
-    await client.waitFor(() => {
+    await client.waitFor(async () => {
+      const { x, y } = await app.run<DOMRect>(button);
       display.click((1366 - 1070) / 2 + x + 8, (768 - 680) / 2 + y + 8);
       return app.run('document.hidden');
     }, patience);

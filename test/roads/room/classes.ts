@@ -65,7 +65,8 @@ export class Pupil {
       isNeeded = isHomeThere && (isNeeded || performance.now() - changedAt > BLANK_MS);
       wasVisible ||= isHomeThere && !isNeeded;
     };
-    const timer = setInterval(() => void look(), 20);
+    // If the test fails, its client ends before this does.
+    const timer = setInterval(() => void look().catch(() => undefined), 20);
     onTestFinished(() => clearInterval(timer));
     return () => {
       clearInterval(timer);
