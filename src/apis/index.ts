@@ -64,6 +64,7 @@ export const LCS_ALI = serviceHosts.dataCentreAli;
 export const KRV = `https://${serviceHosts.main}`;
 export const PASSPORT = `https://${serviceHosts.passport}`;
 export const JX = `https://${serviceHosts.teaching}`;
+/** @offered */
 export const JX2 = `https://${serviceHosts.teaching2}`;
 export const STATIC_STORE = `https://${serviceHosts.staticStore}`;
 export const DELIVERY = `https://${serviceHosts.delivery}`;

@@ -39,7 +39,7 @@ export const PC_STAGE_ENUM = {
 } as const;
 export type PC_STAGE_ENUM = (typeof PC_STAGE_ENUM)[keyof typeof PC_STAGE_ENUM];
 
-/** Key of the step in which a room is entered. */
+/** Key of the step in which a room is entered. @offered */
 export const GO_CLASSROOM_URL_KEY = PC_STAGE_ENUM.ENTER;
 
 // Events on `eventHub`

@@ -23,6 +23,7 @@ export const AI_DECRYPTO_KEY = secretSetting('aiDecryptoKey', 'QeptRvo');
 /** Field `fileToken` of file uploads. */
 export const UPLOAD_FILE_TOKEN = secretSetting('uploadFileToken', 'e41f0c9a7d35b28e6f19a04c3b7d52e8');
 
+// @offered: the next two.
 export const CONTAINER_USERAGENT = '';
 
 /** Settings of the long connection over the native socket. */

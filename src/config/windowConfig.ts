@@ -29,6 +29,7 @@ export const SanLiveWindowOptions: Readonly<HostWindowOptions> = {
 
 export const BW_OPTIONS: Readonly<HostWindowOptions> = { width: 1024, height: 768 };
 
-/** Defaults for the pages of windows and of embedded views. */
+/** Defaults for the pages of windows. */
 export const BW_WEB_PREFERENCE_OPTIONS: Readonly<PageOptions> = {};
+/** The same for embedded views. @offered */
 export const BV_WEB_PREFERENCE_OPTIONS: Readonly<PageOptions> = {};

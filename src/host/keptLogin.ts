@@ -40,7 +40,8 @@ const mainHost = (): string => new URL(studentAppConfig._get('appHost')).hostnam
 /**
  * Keeps the login's cookies in a file of the client's own. At a start, the first requests need them before the browser
  * can be asked. After a sudden end, the browser gets back the cookies that it has lost: those that it had not written
- * yet, and those that it never writes. Another browser gets all of them. Only the pupil's own account may read the file, and it is never uploaded.
+ * yet, and those that it never writes. Another browser gets all of them. Only the pupil's own account may read the file,
+ * and it is never uploaded.
  */
 export class KeptLogin {
   private timer: NodeJS.Timeout | undefined;

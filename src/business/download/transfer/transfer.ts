@@ -1,4 +1,4 @@
-// Downloads a file. The client uses this for all its downloads.
+// Downloads a file. All downloads of the client come here, except those of module packages.
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
