@@ -70,7 +70,7 @@ export class CommonUIHub {
     return this.make(kind, request);
   }
 
-  // @offered: the next two. The facade calls `open` with the kind.
+  // @offered: the next ten. The facade calls `open` with the kind.
   readonly dialog: Open = (request) => this.open('Dialog', request);
   readonly toast: Open = (request) => this.open('Toast', request);
   readonly energyShow: Open = (request) => this.open('EnergyShow', request);

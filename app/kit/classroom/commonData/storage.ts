@@ -39,7 +39,7 @@ export const CommonDataStorage = {
     localStorage.removeItem(key);
   },
 
-  /** Removes the lesson's ids but keeps the pupil's. */
+  /** Removes the lesson's ids but keeps the pupil's. @offered */
   exitRoomClear(): void {
     try {
       for (const key of [StorageKey.lessonId, StorageKey.courseId, StorageKey.liveRoomId]) this.removeItem(key);

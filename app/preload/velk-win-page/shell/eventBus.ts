@@ -51,6 +51,7 @@ export const eventBus = {
     subscriptions.push({ name, handler, isOnce: false });
   },
 
+  /** @offered */
   $once<Name extends EventName>(name: Name, handler: Handler<Name>): void {
     subscriptions.push({ name, handler, isOnce: true });
   },

@@ -35,6 +35,7 @@ const request = (action: string) => (options?: Options) =>
     }, answered.signal);
   });
 
+// @offered: all but `dialog`.
 export const $client = {
   getUserinfo: request('getUserinfo'),
   getCommonParameters: request('getCommonParameters'),
