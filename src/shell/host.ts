@@ -9,8 +9,7 @@ import { firstColour } from './browser/firstColour';
 import { removeShortcutsOf, removeShortcutsSoon } from './browser/icons';
 import { installApp, keepIdentity, knownIdentity, loseIdentity, updateApp } from './browser/identity';
 import { type FoundBrowser, LastBrowser } from './browser/lastBrowser';
-import { launch } from './browser/launch';
-import type { Browser } from './browser/launch';
+import { type Browser, launch } from './browser/launch';
 import { HANGS_AFTER_MS } from './browser/patience';
 import { BrowserGone, Pipe } from './browser/pipe';
 import { refusedBy } from './browser/policies';
@@ -46,6 +45,7 @@ import { Frames } from './windows/frames';
 import { ShellDocuments } from './windows/shellDocuments';
 import { Windows } from './windows/windows';
 
+/** For the documents of windows. The browser refuses them every permission that this list does not name. */
 const PERMISSIONS = ['windowManagement', 'audioCapture', 'videoCapture', 'loopbackNetwork'] as const;
 
 /** All parts of the host. They can be used as soon as this file is loaded; calls that need the browser wait for it. */
@@ -206,7 +206,7 @@ export class BrowserHost implements Host {
   }
 
   private async raise(found: FoundBrowser, launched: () => void): Promise<string> {
-    const { path } = this;
+    const { path } = found;
     const { settings } = this.app;
     if (found.isSnap) {
       await earlierBrowserGone(this.profile());
@@ -254,6 +254,7 @@ export class BrowserHost implements Host {
    * everybody had them, the browser would tell each stranger's frame the machine's address in its network.
    */
   private allow(origin: string): void {
+    // Pages of the school load course-ware from a server on this machine. `rights.ts` says who may reach it.
     const permission = { name: 'loopback-network' };
     // The browser needs long for this, so the first windows open meanwhile.
     this.allowed = Promise.all([

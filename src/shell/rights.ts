@@ -1,5 +1,5 @@
 // Whom the client trusts, and with what. All of the host asks this file, in the client, in pages and in the documents of
-// windows; nothing else decides who somebody is. So this file needs nothing but the language.
+// windows; nothing else decides who somebody is. So this file and `addresses` need nothing but the language.
 import { isEntitled, LOCAL_HOST } from './addresses/hosts';
 import { schemeAddress } from './addresses/schemes';
 import { isNearby, isOnThisMachine, isSameMachine } from './addresses/nearby';

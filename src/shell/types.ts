@@ -236,7 +236,10 @@ export interface HostPage extends Events<PageEvents> {
   reload(): void;
   /** Ends the process of a page, also of a hanging one. All pages that share the process are "gone" then. */
   endProcess(): void;
-  /** Runs the code in the page and returns its value. During a load the code waits, and runs in the new document. */
+  /**
+   * Runs the code in the page and returns its value. During a load the code waits, and runs in the new document. With
+   * `userGesture` it counts as a click, but only in pages that may speak to the client.
+   */
   run(code: string, options?: { userGesture?: boolean }): Promise<unknown>;
   insertStyle(css: string): Promise<string>;
   removeStyle(key: string): Promise<void>;
@@ -532,7 +535,10 @@ export interface HostCookies {
   clear(): Promise<void>;
   /** Resolves when all cookies are on the disk. */
   flush(): Promise<void>;
-  /** Names the store on the disk. It is another one if the browser may not know the cookies of earlier starts. */
+  /**
+   * Names the store on the disk, or "" if there is none yet. It is another one if the browser may not know the cookies of
+   * earlier starts.
+   */
   store(): string;
 }
 

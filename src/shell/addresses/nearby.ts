@@ -1,4 +1,4 @@
-// The documents of windows use this file as well, so it needs nothing but the language.
+// Pages use this file as well, so it needs nothing but the language.
 
 /** Private addresses as they stand in a URL, which turns every other spelling of a number into this one. */
 const own = /^(0|10|127|169\.254|172\.(1[6-9]|2\d|3[01])|192\.168)\./;

@@ -4,6 +4,7 @@ import { delimiter, join } from 'node:path';
 import { removeFile } from '../system/disk';
 import { ownShortcut, startMenu } from '../system/registration';
 import type { HostApp } from '../types';
+import { appsIn } from './profile';
 
 /** The last argument names the menu entry. By then the same file lies on the desktop, too. */
 const NO_ENTRY = `#!/bin/sh
@@ -43,7 +44,7 @@ interface Places {
  * pins a window of the client to the task bar, Windows makes such a shortcut, too: the client's own takes its place.
  */
 export async function removeShortcuts(profile: string, { desktop, menu, pinned, own }: Places): Promise<void> {
-  const installed = await readdir(join(profile, 'Default', 'Web Applications', 'Manifest Resources')).catch(() => []);
+  const installed = await readdir(appsIn(profile)).catch(() => []);
   const marks = installed.map((app) => Buffer.from(`--app-id=${app}`, 'utf16le'));
   const isOfBrowser = async (file: string): Promise<boolean> => {
     const content = await readFile(file).catch(() => Buffer.alloc(0));
@@ -65,7 +66,7 @@ export async function removeShortcutsOf(app: HostApp, profile: string): Promise<
   await removeShortcuts(profile, places);
 }
 
-/** The browser makes them some time after it has installed the app, and again when the app has changed. */
+/** The browser makes its shortcuts some time after it has installed the app, and again when the app has changed. */
 const LOOKS_AFTER_S = [10, 30, 60, 120, 300];
 
 export function removeShortcutsSoon(app: HostApp, profile: string): void {

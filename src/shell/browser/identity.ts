@@ -9,6 +9,7 @@ import { writeWholeSync } from '../system/disk';
 import { launch } from './launch';
 import { HANGS_AFTER_MS } from './patience';
 import { Pipe } from './pipe';
+import { appsIn } from './profile';
 import { SHELL_HOST } from './shellServer';
 import type { LaunchOptions } from './switches';
 
@@ -27,7 +28,7 @@ const noteIn = (profile: string): string => join(profile, 'identity.json');
 /** Whether the app has been removed. The profile has no other app, so an empty folder for apps means that. */
 function isRemoved(profile: string): boolean {
   try {
-    return readdirSync(join(profile, 'Default', 'Web Applications', 'Manifest Resources')).length === 0;
+    return readdirSync(appsIn(profile)).length === 0;
   } catch {
     return false;
   }

@@ -29,8 +29,8 @@ export function profileIn(userData: string): string {
  * folder and leaves a link, which other browsers can follow. Call this only while no browser uses the profile.
  */
 export function moveForSnap(userData: string): void {
-  const [profile, name] = [profileIn(userData), nameIn(userData)];
-  if (profile !== name) return;
+  const name = nameIn(userData);
+  if (profileIn(userData) !== name) return;
   const folder = join(homedir(), 'snap/chromium/common');
   mkdirSync(folder, { recursive: true });
   // The name is new, since the profile of a client that was removed may still be there.
@@ -67,6 +67,9 @@ const partitionsBelow = (folder: string): string[] =>
   foldersIn(folder).flatMap((inner) => [inner, ...(isPartition(inner) ? [] : partitionsBelow(inner))]);
 
 const isPartition = (folder: string): boolean => /^(def|[\dA-F]{12})$/.test(basename(folder));
+
+/** Contains a folder for each installed app. */
+export const appsIn = (profile: string): string => join(profile, 'Default/Web Applications/Manifest Resources');
 
 /** For a profile in the system's folder for settings the browser has another one in the folder for caches. */
 function twinsOf(profile: string): string[] {

@@ -1,5 +1,6 @@
 // The school's content policies hold for its pages, as in every browser. But the school's servers know nothing of the
-// client's own addresses, so the client adds them to the policies of pages that may speak to it.
+// client's own addresses, so the client adds them to the policies of pages that may speak to it. A stranger's frame gets
+// one more policy.
 import { LOCAL_HOST } from '../addresses/hosts';
 
 /** An answer to a page's request for a document. The page gets it when this event has been handled. */

@@ -107,8 +107,8 @@ export class Exits {
   }
 
   /**
-   * Called when a frame goes to a "mailto:" address. A stranger cannot open the person's mail program, nor anything else:
-   * every server can redirect to the address that the browser loads instead, with any text behind it.
+   * Called when a frame goes to a "mailto:" address. A stranger cannot open the person's mail program. Other addresses do
+   * not count: every server can redirect to the one that the browser loads instead, with any text behind it.
    */
   writeMail({ request: { url }, frameId }: Notice<'Fetch.requestPaused'>): RequestDecision {
     const page = this.targets.pageOfFrame(frameId);

@@ -202,8 +202,8 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   }
 
   /**
-   * Runs at once, even while the page loads. A click that the client pretends counts for some seconds, and a stranger's page
-   * could open the system's dialogs with it. So only pages that may speak to the client get one.
+   * Runs at once, even while the page loads. A click that the client pretends counts for some seconds, and a stranger's
+   * page could open the system's dialogs with it. So only pages that may speak to the client get one.
    */
   async evaluate(expression: string, asClick = false): Promise<unknown> {
     await this.ready;

@@ -270,7 +270,8 @@ export class Requests {
     // Everybody may show a local page in a frame, since they cannot look into it.
     const isShown = isDocument || (!read.includes(resourceType) && this.may(paused, 'loadFiles'));
     if (!isShown && !this.may(paused, 'readFiles')) return { respond: { status: 404 } };
-    // Behind a redirect, the browser compares only the host with the page's content policy, which names one of our scripts.
+    // Behind a redirect, the browser compares only the host with the page's content policy, which names one of our
+    // scripts.
     if (resourceType === 'Script' && redirectedRequestId) return { respond: { status: 404 } };
     const respond = await this.files.answer(request.url, request.headers, isDocument);
     // A local page may ask for a file that lies elsewhere. Only the hook knows where.
@@ -298,10 +299,13 @@ export class Requests {
     const origin = asker?.origin ?? documents.ofFrame(frameId)?.origin ?? '';
     if (!mayReach(target ?? url, origin, this.may(paused, 'reachNearby'))) return { fail: 'not for strangers' };
     if (!isDocument) return isOutsiders && !decision ? { headers: request.headers } : decision;
-    // A request that the hook has moved passes here again.
-    if (target !== undefined) leads.moved(frameId, url, target);
-    else leads.sent(frameId, url);
-    return target === undefined ? (this.exits.refuseAddress(paused) ?? decision) : decision;
+    if (target === undefined) {
+      leads.sent(frameId, url);
+      return this.exits.refuseAddress(paused) ?? decision;
+    }
+    // The request passes here again.
+    leads.moved(frameId, url, target);
+    return decision;
   }
 
   /**

@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { LOCAL_HOST } from '../addresses/hosts';
 import { HANGS_AFTER_MS } from '../browser/patience';
 import type { Pipe } from '../browser/pipe';
 import { cacheHolders } from '../browser/profile';
@@ -26,7 +27,7 @@ export async function writeCookies(pipe: Pipe, session: string, profile: string)
   // While the browser writes, the file has a journal beside it.
   const isWriting = (): boolean => files.some((file) => look(`${file}-journal`)?.size);
   const isWritten = (): boolean => !isWriting() && files.some((file, index) => look(file)?.mtimeMs !== times[index]);
-  const cookie = { name: 'written', url: 'https://client.invalid/.client-cookies', expires: Date.now() / 1000 + 60 };
+  const cookie = { name: 'written', url: `https://${LOCAL_HOST}/.client-cookies`, expires: Date.now() / 1000 + 60 };
   const cookies = Array.from({ length: MANY_CHANGES }, (_, index) => ({ ...cookie, value: String(index) }));
   await pipe.send('Network.setCookies', { cookies }, session);
   const began = performance.now();

@@ -268,16 +268,16 @@ export class Placement {
     const before = this.rect;
     if (this.isBack) {
       const by = (side: keyof Rect): number => rect[side] - before[side];
-      // Some desktops show no border around a minimised window. It comes back after the window, which is off by the border
-      // until then. A size that the window got meanwhile grows by the border and has to be put right.
+      // Some desktops show no border around a minimised window. It comes back after the window, which is off by the
+      // border until then. A size that the window got meanwhile grows by the border and has to be put right.
       if (by('width') === border.width && by('height') === border.height) {
         this.isMoved = true;
         return this.apply();
       }
       const isNear = Math.abs(by('x')) <= border.width / 2 && Math.abs(by('y')) <= border.height / 2;
-      const isSized = by('width') === 0 && by('height') === 0;
-      if (isNear && (isSized || (by('width') === -border.width && by('height') === -border.height))) return;
-      this.isBack = isSized;
+      const keepsSize = by('width') === 0 && by('height') === 0;
+      if (isNear && (keepsSize || (by('width') === -border.width && by('height') === -border.height))) return;
+      this.isBack = keepsSize;
     }
     this.rect = rect;
     if (rect.width !== before.width) this.drawnBy.left = rect.x !== before.x;

@@ -89,7 +89,8 @@ async function issuerOf(certificate: X509Certificate, server: string, signal: Ab
   const address = addresses.find((one) => one.startsWith('http:'));
   if (!address) throw new Error(`No address for the issuer of ${certificate.subject}`);
   const fetched = await certificatesIn(await fetchFrom(address, server, signal));
-  // One that has issued itself is an authority to OpenSSL. Those must be known already, with their limits and their end.
+  // OpenSSL takes a certificate that has issued itself for an authority. But only known authorities count, and only as
+  // long as they are valid.
   const issuer = fetched.find((one) => one.ca && !one.checkIssued(one) && isFrom(certificate, one));
   if (!issuer) throw new Error(`Not the certificate of the issuer: ${address}`);
   return issuer;
