@@ -118,6 +118,7 @@ async function pressUpdate(pipe: Pipe): Promise<void> {
     if (outcome) return;
     await pause(10);
   }
+  throw new Error('the browser has ended');
 }
 
 /**
