@@ -1,13 +1,14 @@
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
+import { onLinux } from '@test/support/systems';
 import { showLastWords } from './lastWords';
 
 const inChinese = 'UTF-8\n--error --no-markup --title=网校 --text=磁盘已满\n';
 const inEnglish = 'UTF-8\n-center -xrm *international: true -title 网校 -file -\nThe disk is full';
 
-test.runIf(process.platform === 'linux').each([
+onLinux.each([
   ['zenity', 'C', inChinese],
   ['zenity', 'zh_CN.of-nowhere', inChinese],
   ['xmessage', 'zh_CN.UTF-8', inEnglish],

@@ -5,6 +5,7 @@ import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { lockProfile } from '@test/support/lockedProfile';
+import { onLinux } from '@test/support/systems';
 import { earlierBrowserGone, isAlive, isInUse } from './earlier';
 
 test.each<[platform: string, take: (profile: string) => string, leave: (profile: string) => void]>([
@@ -62,7 +63,7 @@ test('a lock from before the machine was renamed and restarted is deleted, and n
   }
 });
 
-test.runIf(process.platform === 'linux')('a browser has ended even if nobody asks how', async () => {
+onLinux('a browser has ended even if nobody asks how', async () => {
   const parent = spawn('sh', ['-c', 'sleep 60 & echo $!; wait']);
   onTestFinished(() => void parent.kill('SIGKILL'));
   const [number] = (await once(parent.stdout, 'data')) as [Buffer];

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
+import { onLinux } from '@test/support/systems';
 import type { HostApp } from '../types';
 import { desktopEntry, register } from './registration';
 
@@ -24,7 +25,7 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test.skipIf(process.platform !== 'linux')('an opener that knows no quotes starts the client, too', async () => {
+onLinux('an opener that knows no quotes starts the client, too', async () => {
   const root = await mkdtemp(join(tmpdir(), 'menu-'));
   onTestFinished(() => rm(root, { recursive: true }));
   const program = join(root, "小明's 100% $HOME", '小星 Star');

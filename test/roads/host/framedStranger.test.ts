@@ -4,7 +4,6 @@ import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import type { HostPage } from '@/shell';
-import type { Pipe } from '@/shell/browser/pipe';
 import type { BrowserHost } from '@/shell/host';
 import type { Page } from '@/shell/pages/page';
 import { browserOutside } from '@test/support/browser';
@@ -161,7 +160,7 @@ test('a stranger’s page in a view cannot open the system’s file dialog by it
   });
   const host = await openHost({}, { resolve: { '*.test': '127.0.0.1' } });
   host.session.onRequest(() => undefined);
-  const { pipe } = host as unknown as { pipe: Pipe };
+  const pipe = host['pipe'];
   let opened = 0;
   pipe.on('Page.fileChooserOpened', () => opened++);
   const { page } = host.windows.create({ width: 600, height: 400 }).createView({ hosts: ['school.test'] });

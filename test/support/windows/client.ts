@@ -81,6 +81,7 @@ class Bridge {
     private readonly env: NodeJS.ProcessEnv,
   ) {}
 
+  /** Only a client that reads commands gets an input. Its socket would keep other programs from ending. */
   async open(hasInput: boolean) {
     const [orders, streams, input] = await Promise.all([this.orders, this.streams, this.inputs].map(listen));
     const own = { BRIDGE_ORDERS: `${orders}`, BRIDGE_STREAMS: `${streams}` };
