@@ -99,8 +99,8 @@ function kinds(src, app, school) {
     },
     {
       // Worker threads, child processes, the entry with hooks, what opens the client on Windows, and the search for a
-      // browser, which the set-up uses too.
-      // Each is a bundle of its own, at the same path below dist/client/src as its source below src.
+      // browser, which the set-up uses too. Each is a bundle of its own, at the same path below dist/client/src as its
+      // source below src.
       entryPoints: src.filter(
         (file) =>
           /\.(worker|child)\.ts$/.test(file) ||

@@ -96,6 +96,7 @@ async function runAll(env) {
 
 async function runSome(args, env) {
   if (!args.includes('--windows')) {
+    // Installs the programs. Without them, the roads on a display are skipped.
     await lacksFor('display');
     return runTests(args.some((one) => one.startsWith('--project')) ? args : [...units, ...roads, ...args], env);
   }

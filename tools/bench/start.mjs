@@ -1,5 +1,5 @@
 // The time from the start of the process until the launch window is painted, and until the home page can be used. The
-// same on a slow computer.
+// latter also on a slow computer.
 import { join } from 'node:path';
 import { once } from 'node:events';
 import { Bench, copyClient, copyFolder, median, until } from './support.mjs';
@@ -54,6 +54,10 @@ export const run = () =>
     void bare.browser.ask({ method: 'Browser.close' });
     await Promise.all(ended);
 
+    const kill = async ({ child }) => {
+      child.kill('SIGKILL');
+      if (bench.group) await emptyGroup(bench.group);
+    };
     let copies = 0;
     /** Starts the client and the bare browser by turns. */
     const compare = async (rounds) => {
@@ -62,13 +66,11 @@ export const run = () =>
         const [data, profile] = ['client', 'browser'].map((name) => join(bench.folder, `${name}-${++copies}`));
         await copyClient(used.client, data);
         const start = await startClient(data);
-        start.client.child.kill('SIGKILL');
-        if (bench.group) await emptyGroup(bench.group);
+        await kill(start.client);
         ours.push(start);
         await copyFolder(used.browser, profile);
         const other = await startBrowser(profile);
-        other.browser.child.kill('SIGKILL');
-        if (bench.group) await emptyGroup(bench.group);
+        await kill(other.browser);
         beside.push(other);
       }
       return { ours, beside };

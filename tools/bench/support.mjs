@@ -179,7 +179,10 @@ export async function until(question, limitMs = 30_000, everyMs = 20) {
 /** For profiles: each start gets a copy of one that has been used before. */
 export const copyFolder = (from, to) => cp(from, to, { recursive: true });
 
-/** The same for a client's data. Some seconds after its end, the client deletes these caches of its browser. */
+/**
+ * The same for a client's data, without its browser's caches: the client deletes these some seconds after its end,
+ * perhaps while they are being copied.
+ */
 export const copyClient = (from, to) =>
   cp(from, to, { recursive: true, filter: (path) => !/^(Code )?Cache(\.old)?$/.test(basename(path)) });
 

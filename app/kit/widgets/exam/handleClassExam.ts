@@ -17,6 +17,7 @@ export function setApiMethod(request: HostApi, lesson: number | string): void {
 }
 
 function join(batches: Paper[]): Paper {
+  // Empty entries stay, since an answer belongs to the question with the same place.
   const examList = batches.flatMap(({ userOperation }) => Object.values(userOperation?.examList ?? []));
   return {
     ...batches[0],

@@ -133,7 +133,9 @@ export class LoginRowBuilder {
     ];
   }
 
-  private otherWays = (): string => links(this.link('Reset', '忘记密码') + this.link('Register', '注册账号'));
+  private otherWays(): string {
+    return links(this.link('Reset', '忘记密码') + this.link('Register', '注册账号'));
+  }
 
   private link(view: string, text: string): string {
     return this.viewList.includes(view) ? button(`data-SDKturn="${view}"`, text) : '';

@@ -5,7 +5,7 @@ export interface PanelOptions {
   /** Selector of the element that the panel fills. Without it no panel is built, only the core. */
   el?: string;
   sdkConfig?: SdkConfig;
-  /** The names of some views of `LoginRowBuilder`. The first is the default view. Without this list, all are there. */
+  /** Names of views in `LoginRowBuilder`, the default view first. Without this list, all that suit the device. */
   viewList?: string[];
   isPc?: boolean;
   /** Begins with the view for a pupil who is signed in. */
