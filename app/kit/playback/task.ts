@@ -35,7 +35,10 @@ export const roomFile = (lessonId: unknown, video: LessonVideo) => ({
 
 export type LectureDownloadTask = ReturnType<typeof lectureDownloadTask>;
 
-/** If the lesson has several rooms, the client downloads only the class itself. `videos` must not be empty. */
+/**
+ * If the lesson has several rooms, the client downloads only the class itself, or if none is that, all of them.
+ * `videos` must not be empty.
+ */
 export function lectureDownloadTask(
   lesson: RequestedLesson & { id: string },
   videos: LessonVideo[],

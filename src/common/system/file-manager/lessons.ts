@@ -91,9 +91,7 @@ export function savePlayProgress(
   changeLessons(uid, (lessons) => ({ ...lessons, [String(id)]: { ...lesson, ...progress } }));
 }
 
-/**
- * When a lesson has several rooms, players look for a path in the entry of the room at `url`, the only downloaded one.
- */
+/** Players look for a room's path in its entry. If only the room at `url` was downloaded, the path is not there yet. */
 function roomsOf(files: unknown, url: string, path: string | undefined): { files?: unknown[] } {
   if (!Array.isArray(files) || !path) return {};
   return { files: files.map((file: unknown) => (isObject(file) && file.url === url ? { ...file, path } : file)) };
