@@ -58,6 +58,8 @@ test.skipIf(!hasDisplay)('after full screen, the home window is small again when
   await client.run(home.pageId, `document.exitFullscreen().then(() => ${pause})`);
   await client.waitFor(() => display.activeWindow().width === 1280);
   display.openOther();
+  // The home window loses the focus before the other one has it.
+  await client.waitFor(() => display.inFront() !== window);
   await client.waitFor(() => client.run(home.pageId, '!document.hasFocus()'));
   display.bringBack(window);
   await client.waitFor(() => display.activeWindow().width === 1078);
