@@ -81,6 +81,8 @@ it('builds the listed views, and carries nothing but the phone number from one t
   const sdk = await open({ viewList: ['Login', 'mLogin', 'Other'] }, { phone: PHONE, password: 'secret1' });
   expect(document.body.textContent).not.toMatch(/忘记密码|注册账号|记住密码/);
   expect(document.activeElement).toBe(part('password'));
+  const tab = () => part('password').dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', cancelable: true }));
+  expect([tab(), tab()]).toEqual([false, true]);
   await press('showPassword');
   expect(part('password').type).toBe('text');
 

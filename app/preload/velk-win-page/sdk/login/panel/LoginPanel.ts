@@ -10,6 +10,11 @@ import { LoginViews, rowOf } from './LoginViews';
 import type { Command, PanelCore, PanelOptions } from './types';
 import { isPhone, isStrong, passesPhoneFilter } from './validation';
 
+/** A full phone number takes the pupil to the password. Who presses Tab there by habit must not end up behind it. */
+const ignoreTab = (event: KeyboardEvent): void => {
+  if (event.key === 'Tab' && !event.shiftKey) event.preventDefault();
+};
+
 export class LoginPanel {
   private readonly jsSDK: LoginSDK;
   private readonly rows: LoginRowBuilder;
@@ -153,7 +158,10 @@ export class LoginPanel {
       this.captchas.showImageRow(false);
       if (isPhone(phone.value)) {
         this.captchas.forget();
-        if (this.rows.isPc) password?.focus();
+        if (this.rows.isPc && password) {
+          password.focus();
+          password.addEventListener('keydown', ignoreTab, { once: true });
+        }
       }
     }
     if (areValid && input === randToken && this.views.tabName === 'mLogin' && this.options.autoLogin) {
