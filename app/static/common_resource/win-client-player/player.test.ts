@@ -3,6 +3,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ComponentPublicInstance } from 'vue';
 import { marksOf } from './controls/marks';
+import { readLesson, sourceOf } from './lesson/rooms';
 import type { RecordPlayer } from './recordPlayer/RecordPlayer';
 // Each test loads the page anew. These imports compile it beforehand, which takes too long for the first test.
 import '@kit/widgets/chat';
@@ -120,6 +121,17 @@ test.for([
   await plays();
   await at(60);
   expect(Object.keys(kept('vod_player_record_list') as object)).toEqual(['127', ...Object.keys(others)]);
+});
+
+test('a lesson plays, too, if the school writes its lists as records and its numbers as text', () => {
+  const stream = (name: string) => ({ 1: { 2: `https://school.test/${name}.m3u8` } });
+  const files = {
+    1: { liveRoomId: '6', liveStage: '2', url: stream('before') },
+    3: { liveRoomId: '7', liveStage: '1', url: stream('class') },
+  };
+  keep('current_playback_cache', { files });
+  const { rooms, first } = readLesson({ lessonId: '12', liveRoomId: null, isOffline: false })!;
+  expect([rooms.length, first.liveStage, sourceOf(first, false).url]).toEqual([2, 1, 'https://school.test/class.m3u8']);
 });
 
 test('a lesson that was watched whole stays so when it is watched again', async () => {

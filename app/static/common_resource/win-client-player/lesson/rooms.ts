@@ -1,4 +1,5 @@
 // Reads which recordings a lesson has, and with which one it starts.
+import { listOf, withNumbers } from '@/enum/answers';
 import { isRecord, store, storedRecord, StorageKey } from '@kit/playback/storage';
 import { sortBy } from 'lodash-es';
 
@@ -28,8 +29,8 @@ export const rememberRoom = (lessonId: string | null, roomId: number): void =>
 
 /** Returns what the record player gets. Without a network, that is only the video on disk. */
 export function sourceOf({ path = '', url }: Room, isOffline: boolean): { url: string; urlList: unknown[] } {
-  const groups: unknown[] = !isOffline && Array.isArray(url) ? url : [];
-  const first = [groups[0]].flat()[0];
+  const groups = isOffline ? [] : listOf(url as unknown[]);
+  const [first] = typeof groups[0] === 'string' ? groups : listOf(groups[0] as unknown[]);
   return typeof first === 'string' ? { url: first, urlList: groups } : { url: path, urlList: [] };
 }
 
@@ -42,9 +43,10 @@ interface Asked {
 
 /** Returns the rooms in playing order and the one to start with, or undefined if there is no lesson to play. */
 export function readLesson({ lessonId, liveRoomId, isOffline }: Asked): { rooms: Room[]; first: Room } | undefined {
-  const lesson = storedRecord(StorageKey.opening);
+  // The school's page writes this entry from the answers of its services.
+  const lesson = withNumbers(storedRecord(StorageKey.opening));
   if (Object.keys(lesson).length === 0) return undefined;
-  const all = Array.isArray(lesson.files) ? (lesson.files.filter(isRecord) as unknown as Room[]) : [];
+  const all = listOf(lesson.files as Room[]).filter(isRecord);
   // The client may have stored only some of the rooms, usually the class itself. The others could not be played.
   const playable = all.filter((room) => sourceOf(room, isOffline).url);
   const files = playable.length > 0 ? playable : all;
