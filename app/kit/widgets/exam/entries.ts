@@ -23,18 +23,18 @@ export interface Entry {
   isCollect: boolean;
 }
 
-type Collections = TestResult['collectionList'];
+type Collections = TestResult['collectionList'] | null;
 
 export function entriesOf(
   subject: readonly Question[],
-  saved: readonly SavedAnswer[] = [],
-  collections: Collections = [],
+  saved?: readonly (SavedAnswer | null)[] | null,
+  collections?: Collections,
 ): Entry[] {
   let count = 0;
 
   function entry(question: Question, more: Partial<Entry> = {}): Entry {
     const number = more.hasSubQuestion ? 0 : ++count;
-    const answer = saved[number - 1];
+    const answer = saved?.[number - 1];
     return {
       hasSubQuestion: false,
       number,
@@ -52,7 +52,7 @@ export function entriesOf(
       selectedOption: listOf(answer?.userAnswer).sort(),
       isSign: Boolean(Number(answer?.isSign)),
       isCorrect: Boolean(Number(answer?.correct)),
-      isCollect: Boolean(Number(collections[number - 1]?.isCollection)),
+      isCollect: Boolean(Number(collections?.[number - 1]?.isCollection)),
       ...more,
     };
   }

@@ -53,6 +53,7 @@ test('questions and those of groups are numbered through; groups are not', () =>
     [4, '', '题 3'],
   ]);
   expect(entries[0]).toMatchObject({ selectedOption: ['B'], isSign: true, isCollect: false });
+  expect(entriesOf([question(1)], null, null)).toMatchObject([{ selectedOption: [], isCollect: false }]);
   expect([entries[2].isCollect, entries[3].isCorrect, unanswered(entries)]).toEqual([true, true, 3]);
   expect(answerRecords(entries).map(({ num, isLittle }) => [num, isLittle])).toEqual([
     [1, 0],
@@ -76,12 +77,11 @@ test.each([
 test('a long paper comes in fives and is put together in its order', async () => {
   const [done, failed] = [vi.fn<(paper: Paper) => void>(), vi.fn()];
   const subject = Array.from({ length: 12 }, (_, n) => question(n + 1));
-  const whole = { strData: '{"classTestSwitch":true}', subject };
 
-  const load = async (): Promise<CallbackRequest[]> => {
+  const load = async (classTestSwitch: unknown): Promise<CallbackRequest[]> => {
     asked = [];
     void fetchClassExamData(done, failed);
-    answer(asked[0], whole);
+    answer(asked[0], { strData: JSON.stringify({ classTestSwitch }), subject });
     await vi.waitFor(() => expect(asked).toHaveLength(4));
     return asked.slice(1);
   };
@@ -92,22 +92,22 @@ test('a long paper comes in fives and is put together in its order', async () =>
       userOperation: { longTime: tidList[0], examList: tidList.map((tid) => ({ tid })) },
     };
   };
-  const [last, middle, first] = await load();
+  const [last, middle, first] = await load(true);
   for (const request of [middle, first, last]) answer(request, part(request));
   await vi.waitFor(() => expect(done).toHaveBeenCalled());
   const [paper] = done.mock.calls[0];
   expect(paper.subject.map(({ tid }) => tid)).toEqual(subject.map(({ tid }) => tid));
-  expect(paper.userOperation?.examList?.map(({ tid }) => tid)).toEqual(subject.map(({ tid }) => tid));
+  expect(paper.userOperation?.examList?.map((saved) => saved?.tid)).toEqual(subject.map(({ tid }) => tid));
   expect(paper.userOperation?.longTime).toBe(1);
 
-  const again = await load();
+  const again = await load('1');
   answer(again[0], undefined, 1);
   for (const request of again.slice(1)) answer(request, part(request));
   await new Promise((next) => setTimeout(next));
   expect([done.mock.calls.length, failed.mock.calls.length]).toEqual([1, 0]);
 
   void fetchClassExamData(done, failed);
-  answer(asked.at(-1)!, { ...whole, strData: '{"classTestSwitch":false}' });
+  answer(asked.at(-1)!, { strData: '{"classTestSwitch":false}', subject });
   void fetchClassExamData(done, failed);
   answer(asked.at(-1)!, undefined, 3);
   await vi.waitFor(() => expect(failed).toHaveBeenCalledWith({ errNo: 3, data: undefined }));
@@ -196,7 +196,7 @@ test('after class, a paper looks the same if its lists come as records with an e
     const { questionoptions, choose: right } = question(1).question!;
     const own = { question: { questionoptions: write(questionoptions), choose: write(right) } };
     const subject = write([{ ...question(1), ...own, pointList: write([{ title: '约分' }]) }]);
-    const testResult = { basicInfo: { rank: 'C' }, answerCardResult: [{ userAnswer: write(['B']), correct: 0 }] };
+    const testResult = { basicInfo: { rank: 'C' }, answerCardResult: [{ userAnswer: write(['B']), correct: 0 }, null] };
     const shared = { api, isInClass: false, lessonId: 7, courseId: 8 };
     const place = document.body.appendChild(document.createElement('div'));
     const page = createApp(() => [
@@ -208,7 +208,7 @@ test('after class, a paper looks the same if its lists come as records with an e
     page.unmount();
     return text;
   });
-  expect(looks[0]).toMatch(/正确答案：A我的答案：B.*约分.*1、B/);
+  expect(looks[0]).toMatch(/正确答案：A我的答案：B.*约分.*1、B.*2、未做/);
   expect(looks[1]).toBe(looks[0]);
 });
 

@@ -35,8 +35,8 @@ export async function fetchClassExamData(
   let isInBatches: boolean;
   try {
     paper = await byCallback<Paper>(api, 'getClassExamInfo', { lessonId, type: 1, source: 'win' });
-    const { classTestSwitch } = JSON.parse(paper.strData || '{}') as { classTestSwitch?: boolean };
-    isInBatches = classTestSwitch === true;
+    const { classTestSwitch } = JSON.parse(paper.strData || '{}') as { classTestSwitch?: boolean | number | string };
+    isInBatches = Boolean(Number(classTestSwitch));
   } catch (reason) {
     failed?.(reason instanceof Refused ? reason.answer : reason);
     return;

@@ -40,7 +40,7 @@ export interface SavedAnswer {
 export interface TestResult {
   /** Rank D means that the pupil did not take part. */
   basicInfo: { rank: 'S' | 'A' | 'B' | 'C' | 'D'; totalNum: number; rightNum: number };
-  answerCardResult: SavedAnswer[];
+  answerCardResult: (SavedAnswer | null)[];
   collectionList?: { isCollection?: boolean | number }[];
   scoreInfo?: { score: number };
 }
@@ -50,7 +50,7 @@ export interface Paper {
   strData?: string;
   subject: Question[];
   /** The pupil's answers so far, and the seconds spent on them. */
-  userOperation?: { examList?: SavedAnswer[]; longTime?: number };
+  userOperation?: { examList?: (SavedAnswer | null)[] | null; longTime?: number };
   subjectInfomation?: { examid: number | string };
   /** Set only after class. */
   testResult?: TestResult;
