@@ -3,6 +3,8 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 
 export const settings = {
+  /** The school's name as the sign-in shows it. */
+  schoolName: 'Korvani',
   passportHost: 'passport.korvani.test',
   /** The address of the present page is appended. */
   codeCheckPage: 'https://www.korvani.test/session/codecheck?odpName=session&src=',

@@ -1,9 +1,12 @@
 // The panel's markup. It holds only texts of this file; texts from outside are set as plain text later.
 import { plat } from '../core/utils';
+import { settings } from '../settings';
 import { style } from './style';
 import type { Command, Field, PanelOptions } from './types';
 
 export const GET_CODE = '获取验证码';
+
+const { schoolName } = settings;
 
 const drawings = {
   close: '<path d="m7 7 10 10M17 7 7 17"/>',
@@ -59,7 +62,7 @@ export class LoginRowBuilder {
     mLogin: {
       signsIn: true,
       rows: () => [
-        title(this.isPc ? '登录Korvani账号' : '登录/注册Korvani', this.link('Login', '密码登录')),
+        title(this.isPc ? `登录${schoolName}账号` : `登录/注册${schoolName}`, this.link('Login', '密码登录')),
         this.phoneRow(),
         this.codeRows(),
         submit('mLogin', this.isPc ? '登录' : '登录/注册'),
@@ -69,7 +72,7 @@ export class LoginRowBuilder {
     },
     Logout: {
       rows: () => [
-        title('登录Korvani账号'),
+        title(`登录${schoolName}账号`),
         `<div class="krvLogin__done">${icon('success')}登录成功</div>`,
         links(button('data-command="logout"', '退出登录')),
       ],
@@ -77,7 +80,7 @@ export class LoginRowBuilder {
     Login: {
       signsIn: true,
       rows: () => [
-        title('登录Korvani账号', this.link('mLogin', this.isPc ? '短信登录' : '短信登录注册')),
+        title(`登录${schoolName}账号`, this.link('mLogin', this.isPc ? '短信登录' : '短信登录注册')),
         this.phoneRow(),
         this.passwordRow('password', '请输入密码'),
         'remember' in this.options ? rememberBox : '',
@@ -92,7 +95,7 @@ export class LoginRowBuilder {
     },
     Register: {
       onlyOnDesktop: true,
-      rows: () => this.newPasswordView('注册Korvani账号', '密码', submit('register', '注册')),
+      rows: () => this.newPasswordView(`注册${schoolName}账号`, '密码', submit('register', '注册')),
     },
   };
 
