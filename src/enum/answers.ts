@@ -41,5 +41,8 @@ export const isList = (value: unknown): boolean =>
   (typeof value === 'object' && value !== null && Object.keys(value).every((key) => /^\d+$/.test(key)));
 
 /** Returns the entries of a list, or none if the service has not sent a list. Empty entries are left out. */
-export const listOf = <Entry>(list: readonly Entry[] | null | undefined): Entry[] =>
-  isList(list) ? Object.values(list!).filter(Boolean) : [];
+export function listOf<Entry>(list: readonly Entry[] | null | undefined): Entry[];
+export function listOf(list: unknown): unknown[];
+export function listOf(list: unknown): unknown[] {
+  return isList(list) ? Object.values(list as unknown[]).filter(Boolean) : [];
+}

@@ -67,9 +67,6 @@ export function signalOf(value: unknown, complain: Complain): Fields | undefined
   return undefined;
 }
 
-/** Returns the items of a list, or none if this is no list. */
-export const itemsOf = (list: unknown): unknown[] => listOf(list as unknown[]);
-
 /** Returns the signals in a list of the normal channel. */
 export function msgListStructure(list: unknown): Fields[] {
   if (!isList(list)) {
@@ -77,7 +74,7 @@ export function msgListStructure(list: unknown): Fields[] {
     return [];
   }
   const complain = complaint('msgListStructure JSON parse ERROR');
-  return itemsOf(list)
+  return listOf(list)
     .map((item) => signalOf(item, complain))
     .filter((signal) => signal !== undefined);
 }
@@ -100,7 +97,7 @@ export function signalIdOf(value: unknown): number | undefined {
 }
 
 export function parseNoteDeepData(list: unknown, parse = parseDeepData): Note[] {
-  const items = itemsOf(list);
+  const items = listOf(list);
   const complain = complaint('parseDeepData: ');
   const notes = items.filter(isObject).flatMap((item) => {
     const id = signalIdOf(item.signal_id);
@@ -114,10 +111,10 @@ export function parseNoteDeepData(list: unknown, parse = parseDeepData): Note[] 
 
 /** Returns the containers that the first item of a restore reply names. */
 export function formatMsgList(list: unknown): { signal_id?: unknown; interact_contain_id: unknown[] } {
-  const [first] = itemsOf(list);
+  const [first] = listOf(list);
   if (!isObject(first)) return { interact_contain_id: [] };
   const complain = complaint('parseError');
   const data = recordOf(recordOf(first.msg_data, complain)?.data, complain);
   const ids = parsed(data?.interact_contain_id, complain);
-  return { signal_id: first.signal_id, interact_contain_id: itemsOf(ids) };
+  return { signal_id: first.signal_id, interact_contain_id: listOf(ids) };
 }

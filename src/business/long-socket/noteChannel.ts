@@ -1,6 +1,7 @@
 import { SOCKET_CHANNEL } from '@/config/businessConfig';
+import { listOf } from '@/enum/answers';
 import { COMPENSTATEPULLMESSAGE, type Fields, type SignalListener } from './declare';
-import { itemsOf, type Note, parseNoteDeepData } from './lcs-util';
+import { type Note, parseNoteDeepData } from './lcs-util';
 import { log } from './log';
 import { NoteOrder } from './noteOrder';
 import { getLastSignalData, type RoomState } from './recovery';
@@ -101,7 +102,7 @@ export class NoteChannel {
     if (this.waitForRecovery.isArmed) return;
     const batch = await this.link.service().pollNotes(this.order.lastId, signal);
     if (!batch || signal.aborted) return;
-    log.info('noteAjaxPull msg_list length =', itemsOf(batch.msg_list).length);
+    log.info('noteAjaxPull msg_list length =', listOf(batch.msg_list).length);
     if (!this.onRemedy60004Message(batch) || signal.aborted) return;
     log.info('noteAjaxPull has more');
     await this.noteAjaxPull(signal);

@@ -1,9 +1,9 @@
 import { appState } from '@/data/appState';
+import { listOf } from '@/enum/answers';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { commonData } from '@/data/commonData';
 import { isObject } from '@/utils/kinds';
 import type { SocketParameters } from './declare';
-import { itemsOf } from './lcs-util';
 
 /** The part of a lecture's configuration that the long connection needs. */
 export interface SocketConfig {
@@ -33,7 +33,7 @@ export const qualityCheckOf = ({ isAI }: SocketConfig): number =>
 export function roomParameters({ isAI, enableSocketChannel6, isLIVE }: SocketConfig): SocketParameters {
   const { lcsConfig, liveRoomId, streamId, isLowDevice } = roomData(isAI);
   const { uid } = appState._getUserState();
-  const entries = itemsOf(lcsConfig).filter(isObject);
+  const entries = listOf(lcsConfig).filter(isObject);
   const regCacheID = `${LocalDataKey.LCS_CONNECT_ID_PREFIX}${uid}`;
   return {
     uid,

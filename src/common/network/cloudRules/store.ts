@@ -51,7 +51,7 @@ function rulesIn(answer: RuleAnswer | null): RuleGroup | undefined {
     const { domain, patterns } = isObject(entry) ? entry : {};
     const host = typeof domain === 'string' ? hostIn(domain) : '';
     if (!host) return [];
-    return [{ ...(entry as RuleEntry), domain: host, patterns: listOf(patterns as unknown[]).filter(isPattern) }];
+    return [{ ...(entry as RuleEntry), domain: host, patterns: listOf(patterns).filter(isPattern) }];
   });
   return { ...group, cfg: entries };
 }
