@@ -5,6 +5,7 @@ import { createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test } from 'vitest';
+import { notOnWindows } from '@test/support/systems';
 import { takeLock } from './lock';
 
 const NOBODY = 65534;
@@ -30,8 +31,8 @@ async function start(folder: string, argument = '', isEnding = false) {
   return { server, heard, argument };
 }
 
-describe.skipIf(process.platform === 'win32')('the place of a data folder', () => {
-  test.each([
+describe('the place of a data folder', () => {
+  notOnWindows.each([
     ['a plain', ''],
     ['a very long', join('课堂'.repeat(40), 'x'.repeat(200))],
   ])('of starts at once in %s folder one wins and hears the others, over a dead socket too', async (_, below) => {
@@ -53,7 +54,7 @@ describe.skipIf(process.platform === 'win32')('the place of a data folder', () =
     for (const one of [folder, `${folder}/other`]) expect((await start(one)).server).not.toBeNull();
   });
 
-  test('a start that meets an ending client waits for its end, and then has the folder', async () => {
+  notOnWindows('a start that meets an ending client waits for its end, and then has the folder', async () => {
     const folder = await dataFolder();
     const ending = await start(folder, '', true);
     const next = start(folder, 'x');
@@ -66,7 +67,7 @@ describe.skipIf(process.platform === 'win32')('the place of a data folder', () =
     expect(ending.heard).toEqual([]);
   });
 
-  test('a folder that stood open is closed, and who listened in it hears nothing', async () => {
+  notOnWindows('a folder that stood open is closed, and who listened in it hears nothing', async () => {
     const folder = await dataFolder();
     await mkdir(join(folder, 'instance/holder'), { recursive: true });
     await chmod(join(folder, 'instance'), 0o777);
@@ -76,7 +77,7 @@ describe.skipIf(process.platform === 'win32')('the place of a data folder', () =
     expect((await stat(join(folder, 'instance'))).mode & 0o777).toBe(0o700);
   });
 
-  test('a link is not taken for the folder', async () => {
+  notOnWindows('a link is not taken for the folder', async () => {
     const folder = await dataFolder();
     await symlink(await dataFolder(), join(folder, 'instance'));
     await expect(start(folder)).rejects.toThrow('no folder of this account');

@@ -12,13 +12,14 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
+import { notOnWindows } from '@test/support/systems';
 import { moveForSnap, profileIn } from './profile';
 
 /** Where the machine has one, this folder is on a disk of its own. */
 const otherDisk = existsSync('/dev/shm') ? '/dev/shm' : tmpdir();
 
-test.skipIf(process.platform === 'win32')('a profile moves to where a snap can write, and none is ever lost', () => {
+notOnWindows('a profile moves to where a snap can write, and none is ever lost', () => {
   const [home, userData] = [tmpdir(), otherDisk].map((place) => mkdtempSync(join(place, 'profile-')));
   onTestFinished(() => [home, userData].forEach((folder) => rmSync(folder, { recursive: true })));
   vi.stubEnv('HOME', home);

@@ -3,27 +3,24 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { expect, onTestFinished, test } from 'vitest';
-import { onLinux } from '@test/support/systems';
+import { expect, onTestFinished } from 'vitest';
+import { notOnWindows, onLinux } from '@test/support/systems';
 import type { HostApp } from '../types';
 import { desktopEntry, register } from './registration';
 
-test.skipIf(process.platform === 'win32')(
-  'an entry of the menu starts the client in whatever folder it lies',
-  async () => {
-    const root = await mkdtemp(join(tmpdir(), 'menu-'));
-    onTestFinished(() => rm(root, { recursive: true }));
-    const program = join(root, '小明 100%u $HOME "a\\`b', 'client');
-    await mkdir(join(program, '..'));
-    await writeFile(program, '#!/bin/sh\necho "$@"', { mode: 0o755 });
-    const entry = desktopEntry({ name: 'school', headless: false, packaged: true }, [program, '--'], 'school');
+notOnWindows('an entry of the menu starts the client in whatever folder it lies', async () => {
+  const root = await mkdtemp(join(tmpdir(), 'menu-'));
+  onTestFinished(() => rm(root, { recursive: true }));
+  const program = join(root, '小明 100%u $HOME "a\\`b', 'client');
+  await mkdir(join(program, '..'));
+  await writeFile(program, '#!/bin/sh\necho "$@"', { mode: 0o755 });
+  const entry = desktopEntry({ name: 'school', headless: false, packaged: true }, [program, '--'], 'school');
 
-    // Desktops read the command like this: first the file's own escapes, then the fields, then the quotes of a shell.
-    const [, text] = /^Exec=(.*)$/m.exec(entry)!;
-    const command = text.replaceAll('\\\\', '\\').replace(/%(.)/g, (_, field) => (field === 'u' ? 'school://x' : '%'));
-    expect((await promisify(exec)(command)).stdout).toBe('-- school://x\n');
-  },
-);
+  // Desktops read the command like this: first the file's own escapes, then the fields, then the quotes of a shell.
+  const [, text] = /^Exec=(.*)$/m.exec(entry)!;
+  const command = text.replaceAll('\\\\', '\\').replace(/%(.)/g, (_, field) => (field === 'u' ? 'school://x' : '%'));
+  expect((await promisify(exec)(command)).stdout).toBe('-- school://x\n');
+});
 
 onLinux('an opener that knows no quotes starts the client, too', async () => {
   const root = await mkdtemp(join(tmpdir(), 'menu-'));

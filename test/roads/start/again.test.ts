@@ -1,9 +1,10 @@
 import { readdir, readlink } from 'node:fs/promises';
 import { join } from 'node:path';
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, vi } from 'vitest';
 import { isAlive } from '@/shell/browser/earlier';
 import { type Client, startClient } from '@test/support/client';
 import { homeWindow, ownFolder, schoolOfFile } from '@test/support/home';
+import { notOnWindows } from '@test/support/systems';
 
 // Each test starts two clients, one after the other.
 vi.setConfig({ testTimeout: 120_000 });
@@ -16,8 +17,8 @@ async function browserOf(client: Client): Promise<number> {
   return Number(holder.split('-').at(-1));
 }
 
-describe.skipIf(process.platform === 'win32')('a client can start', () => {
-  test('although the browser of a killed one hangs', async () => {
+describe('a client can start', () => {
+  notOnWindows('although the browser of a killed one hangs', async () => {
     const client = await startClient({ school });
     await homeWindow(client);
     const browser = await browserOf(client);
@@ -29,7 +30,7 @@ describe.skipIf(process.platform === 'win32')('a client can start', () => {
     expect(isAlive(browser)).toBe(false);
   });
 
-  test('while an earlier one still waits for its browser to save everything', async () => {
+  notOnWindows('while an earlier one still waits for its browser to save everything', async () => {
     const client = await startClient({ school });
     await homeWindow(client);
     const browser = await browserOf(client);

@@ -2,7 +2,8 @@ import { execFileSync } from 'node:child_process';
 import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
+import { notOnWindows } from '@test/support/systems';
 import { INSTALL } from './macUpdater';
 
 /** What these programs of macOS do here. The disk image is a folder. */
@@ -12,7 +13,7 @@ const programs = {
   open: 'cat "$1/version"',
 };
 
-test.skipIf(process.platform === 'win32').each([
+notOnWindows.each([
   ['whole', 'new'],
   ['torn', 'old'],
 ])('after the copy of a %s client the %s one starts', (state, version) => {
