@@ -2,12 +2,17 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Notice, Pipe } from '../browser/pipe';
 import { NO_ORIGIN, type PageDocument } from '../documents';
 import type { Lead } from '../pages/leads';
-import { kindOf, may, type Standing } from '../rights';
+import { kindOf, may, type Right, type Standing } from '../rights';
 import type { Targets } from '../targets';
 
 /** Who has sent a request: a document, or a worker with the rights of its document. */
 export interface Asker extends Standing {
   origin: string;
+}
+
+export interface Paused extends Notice<'Fetch.requestPaused'> {
+  /** Who has sent the request. Absent for the next document of a frame. */
+  asker?: Asker;
 }
 
 /** For requests whose sender nobody knows. */
@@ -88,6 +93,11 @@ export class Askers {
     // the frame's last documents may.
     const last = this.targets.documents.lately(frameId);
     return last.find((one) => !may(one, 'readAsPupil')) ?? last[0] ?? this.workerOf(frameId);
+  }
+
+  /** Whether the sender of the request has the right. For the next document of a frame, whoever leads the frame counts. */
+  may({ asker, frameId, request }: Paused, right: Right): boolean {
+    return asker ? may(asker, right) : !this.targets.leads.isLedByStranger(frameId, request.url);
   }
 
   /** Returns all documents that can have sent a request of this frame now. An unknown one stands for a frame's next. */

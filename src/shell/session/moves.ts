@@ -1,16 +1,12 @@
 import type { Protocol } from 'devtools-protocol';
-import type { Notice, Pipe } from '../browser/pipe';
+import type { Pipe } from '../browser/pipe';
 import type { Emitter } from '../events';
 import type { Targets } from '../targets';
 import type { SessionEvents } from '../types';
-import type { Asker } from './askers';
+import type { Asker, Paused } from './askers';
 import type { Cookies } from './cookies';
 import { nameOf, pairsOf, parseSetCookie } from './setCookie';
 
-export interface Paused extends Notice<'Fetch.requestPaused'> {
-  /** Who has sent the request. Absent for the next document of a frame. */
-  asker?: Asker;
-}
 type Headers = Protocol.Network.Headers;
 
 /** A limit is needed because the browser does not report the end of some requests: those of pages that are gone. */

@@ -2,18 +2,17 @@ import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import { complain } from '../faults';
 import type { Messages } from '../messages';
-import { inFrame } from '../inBrowser/contentPolicy';
 import { ANSWERS, CALL_HEADER, EXEMPT_ANSWERS, MAIL, isOwnBlank } from '../inBrowser/protocol';
 import type { Exits } from '../pages/exits';
-import { has, kindOf, may, mayReach, type Right } from '../rights';
+import { has, kindOf, may, mayReach } from '../rights';
 import type { Targets } from '../targets';
-import type { PageRequest, PageResponse, RequestDecision, RequestNotice, ResourceType, SchemeHandler } from '../types';
+import type { PageRequest, RequestDecision, RequestNotice, ResourceType, SchemeHandler } from '../types';
 import { pageAddress, schemeAddress } from '../addresses/schemes';
-import { Askers } from './askers';
+import { Answers } from './answers';
+import { Askers, type Paused } from './askers';
 import type { LocalFiles } from './localFiles';
-import { type Moves, type Paused, valueOf } from './moves';
+import { type Moves, valueOf } from './moves';
 import type { Notices } from './notices';
-import { Nearer } from './nearer';
 
 const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
   Stylesheet: 'stylesheet',
@@ -34,17 +33,6 @@ const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
 const unread: Protocol.Network.ResourceType[] = ['Document', 'Ping'];
 /** Scripts read the answers to these as they are. Of everything else a page only shows or runs the content. */
 const read: Protocol.Network.ResourceType[] = ['XHR', 'Fetch', 'EventSource'];
-
-/**
- * With these headers, the browser lets no other document reach into the page, nor the page into another, and gives it
- * neither camera nor microphone nor the whole screen.
- */
-const APART = {
-  'document-isolation-policy': 'isolate-and-credentialless',
-  'permissions-policy': 'camera=(), microphone=(), fullscreen=()',
-};
-
-const isRedirect = (status = 0): boolean => status >= 300 && status < 400 && status !== 304;
 
 /** Without this line the browser would ask the blank page's host for an icon. */
 const WITHOUT_ICON = '<link rel="icon" href="data:,">';
@@ -92,7 +80,7 @@ export class Requests {
   private started = false;
   private readonly schemes = new Map<string, SchemeHandler>();
   private readonly askers: Askers;
-  private readonly nearer: Nearer;
+  private readonly answers: Answers;
 
   constructor(
     private readonly pipe: Pipe,
@@ -104,14 +92,14 @@ export class Requests {
     private readonly exits: Exits,
   ) {
     this.askers = new Askers(pipe, targets);
-    this.nearer = new Nearer(pipe);
+    this.answers = new Answers(pipe, targets, this.askers, moves);
     pipe.on('Fetch.requestPaused', (paused) => {
       const isAnswer = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined;
-      const work = isAnswer ? this.passAnswer(paused) : this.lead(paused);
+      const work = isAnswer ? this.answers.pass(paused) : this.lead(paused);
       work.catch((error: unknown) => {
         // A fault in the hook must not hold the page up.
         complain(`request ${paused.request.url}`, error);
-        this.carryOut(paused, paused, undefined);
+        this.answers.carryOut(paused, paused, undefined);
       });
     });
   }
@@ -142,60 +130,12 @@ export class Requests {
     let last = this.moves.isCarried(paused) ? await this.moves.withCookies(paused) : withOrigin(paused);
     let decision = await this.decide(last);
     for (let moves = 0; decision && 'redirect' in decision; moves++) {
-      const url = this.addressOf(decision.redirect);
-      if (!this.goesUnseen(paused, url)) break;
-      last = await this.moves.move(last, url);
+      if (!this.goesUnseen(paused, decision.redirect)) break;
+      last = await this.moves.move(last, decision.redirect);
       decision = moves < MOST_MOVES ? await this.decide(last) : { fail: 'in circles' };
     }
-    this.carryOut(paused, last, decision);
+    this.answers.carryOut(paused, last, decision);
   }
-
-  private async passAnswer(paused: Paused): Promise<void> {
-    const { requestId, networkId = '', resourceType, frameId, request } = paused;
-    const { leads } = this.targets;
-    const isDocument = resourceType === 'Document';
-    if (this.nearer.take(networkId) && !(isDocument && !leads.isLedByStranger(frameId, request.url))) {
-      return this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
-    }
-    if (isDocument) leads.answered(frameId, paused.responseHeaders);
-    await this.moves.answered(paused);
-    if (this.isApart(paused) && !isRedirect(paused.responseStatusCode)) return this.passApart(paused);
-    this.pipe.tell('Fetch.continueRequest', { requestId });
-  }
-
-  /**
-   * Whether the answer is a page that could call, but that a stranger brings into a frame. If there is a page of the same
-   * origin around the frame, the two could do everything with each other, calls to the client included.
-   */
-  private isApart = ({ resourceType, frameId, request: { url } }: Paused): boolean =>
-    resourceType === 'Document' &&
-    has(kindOf(url, this.targets.hosts), 'call') &&
-    this.targets.leads.isLedByStranger(frameId, url);
-
-  /** The headers that set such a page apart. In a frame, it also leads and asks nobody. */
-  private apart = ({ frameId }: Paused): Record<string, string> => ({
-    ...APART,
-    ...(this.targets.pageOfFrame(frameId)?.targetId !== frameId && { 'content-security-policy': inFrame(false) }),
-  });
-
-  /** The browser heeds a new header only if it gets the whole answer anew. */
-  private async passApart(paused: Paused): Promise<void> {
-    const { requestId, responseStatusCode = 200, responseHeaders = [] } = paused;
-    const { body, base64Encoded } = await this.pipe.send('Fetch.getResponseBody', { requestId });
-    this.pipe.tell('Fetch.fulfillRequest', {
-      requestId,
-      responseCode: responseStatusCode,
-      responseHeaders: [
-        ...responseHeaders.filter(({ name }) => !/^(content-(encoding|length)|transfer-encoding)$/i.test(name)),
-        ...Object.entries(this.apart(paused)).map(([name, value]) => ({ name, value })),
-      ],
-      body: base64Encoded ? body : Buffer.from(body).toString('base64'),
-    });
-  }
-
-  /** Whether the answer has to be checked, because the host's name may lead to this machine. */
-  private isDoubtful = (paused: Paused): boolean =>
-    !this.targets.isSchool(paused.request.url) && !this.may(paused, 'reachNearby');
 
   /**
    * Whether the request goes to another address without the page's knowledge. A document must know its address, because
@@ -205,16 +145,8 @@ export class Requests {
    */
   private goesUnseen(paused: Paused, url: string): boolean {
     if (paused.resourceType === 'Document') return false;
-    return !this.targets.isSchool(url) || (!unread.includes(paused.resourceType) && this.may(paused, 'readAsPupil'));
-  }
-
-  /** Whether the sender of the request has the right. For the next document of a frame, whoever leads the frame counts. */
-  private may({ asker, frameId, request }: Paused, right: Right): boolean {
-    return asker ? may(asker, right) : !this.targets.leads.isLedByStranger(frameId, request.url);
-  }
-
-  private addressOf(url: string): string {
-    return this.schemes.has(schemeOf(url)) ? pageAddress(url) : url;
+    if (!this.targets.isSchool(url)) return true;
+    return !unread.includes(paused.resourceType) && this.askers.may(paused, 'readAsPupil');
   }
 
   /** May the request go there? Does the client have the answer itself? If not, the hook decides. */
@@ -222,7 +154,10 @@ export class Requests {
     const answer = this.answerPage(paused);
     if (answer) return answer;
     if (this.notices.isWanted) this.notices.sent(this.outline(paused), paused.request.headers.Cookie);
-    return this.refuse(paused) ?? this.serve(paused) ?? this.askHook(paused);
+    const decision = await (this.refuse(paused) ?? this.serve(paused) ?? this.askHook(paused));
+    if (!decision || !('redirect' in decision)) return decision;
+    const { redirect } = decision;
+    return { redirect: this.schemes.has(schemeOf(redirect)) ? pageAddress(redirect) : redirect };
   }
 
   /** Answers at the addresses that only the host itself uses. */
@@ -268,8 +203,8 @@ export class Requests {
     const { request, resourceType, redirectedRequestId } = paused;
     const isDocument = resourceType === 'Document';
     // Everybody may show a local page in a frame, since they cannot look into it.
-    const isShown = isDocument || (!read.includes(resourceType) && this.may(paused, 'loadFiles'));
-    if (!isShown && !this.may(paused, 'readFiles')) return { respond: { status: 404 } };
+    const isShown = isDocument || (!read.includes(resourceType) && this.askers.may(paused, 'loadFiles'));
+    if (!isShown && !this.askers.may(paused, 'readFiles')) return { respond: { status: 404 } };
     // Behind a redirect, the browser compares only the host with the page's content policy, which names one of our
     // scripts.
     if (resourceType === 'Script' && redirectedRequestId) return { respond: { status: 404 } };
@@ -280,7 +215,7 @@ export class Requests {
   }
 
   private async serveScheme(paused: Paused, address: string, handler: SchemeHandler): Promise<RequestDecision> {
-    if (!this.may(paused, 'readSchemes')) return { respond: { status: 404 } };
+    if (!this.askers.may(paused, 'readSchemes')) return { respond: { status: 404 } };
     const answer = await handler(this.describe(paused, address));
     if (!answer) return { fail: 'nothing there' };
     return 'redirect' in answer ? answer : { respond: answer };
@@ -297,7 +232,7 @@ export class Requests {
     const decision = await this.hook?.(request);
     const target = decision && 'redirect' in decision ? decision.redirect : undefined;
     const origin = asker?.origin ?? documents.ofFrame(frameId)?.origin ?? '';
-    if (!mayReach(target ?? url, origin, this.may(paused, 'reachNearby'))) return { fail: 'not for strangers' };
+    if (!mayReach(target ?? url, origin, this.askers.may(paused, 'reachNearby'))) return { fail: 'not for strangers' };
     if (!isDocument) return isOutsiders && !decision ? { headers: request.headers } : decision;
     if (target === undefined) {
       leads.sent(frameId, url);
@@ -342,55 +277,5 @@ export class Requests {
       frameId: frameId ?? null,
       page: this.targets.pageOfFrame(frameId) ?? null,
     };
-  }
-
-  /** `last` is the request as it is sent, perhaps to another address than the browser has asked for. */
-  private carryOut({ requestId, request, frameId }: Paused, last: Paused, decision: RequestDecision): void {
-    // If the page is gone, nobody waits for these commands. So their failures are ignored.
-    if ((decision && 'fail' in decision) || this.targets.hasEnded(frameId)) {
-      this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
-    } else if (decision && 'redirect' in decision) {
-      // 307 keeps method and body.
-      this.respond(requestId, request, { status: 307, headers: { location: this.addressOf(decision.redirect) } });
-    } else if (decision && 'respond' in decision) {
-      const { headers, ...answer } = decision.respond;
-      this.respond(requestId, request, {
-        ...answer,
-        headers: { ...headers, ...(this.isApart(last) && this.apart(last)) },
-      });
-    } else this.passOn(requestId, request, last, decision?.headers);
-  }
-
-  private passOn(id: string, asked: Protocol.Network.Request, last: Paused, changed?: Record<string, string>): void {
-    const { url, headers } = last.request;
-    const { networkId } = last;
-    const isDoubtful = networkId !== undefined && this.isDoubtful(last);
-    // The school may put its answer into a sandbox.
-    const isOfSchool = last.resourceType === 'Document' && this.targets.isSchool(url);
-    if (isDoubtful) this.nearer.watch(networkId);
-    const given = changed ?? (headers === asked.headers ? undefined : headers);
-    // After a redirect the browser shortens its own referrer, but not one set here. So an unchanged one is left out.
-    const isOwnReferrer = (name: string, value: string): boolean =>
-      name.toLowerCase() === 'referer' && value === asked.headers[name];
-    this.pipe.tell('Fetch.continueRequest', {
-      requestId: id,
-      ...(url !== asked.url && { url: url.split('#', 1)[0] }),
-      ...(given && {
-        headers: Object.entries(given)
-          .filter(([name, value]) => !isOwnReferrer(name, value))
-          .map(([name, value]) => ({ name, value })),
-      }),
-      ...((isDoubtful || isOfSchool || this.moves.isCarried(last)) && { interceptResponse: true }),
-    });
-  }
-
-  private respond(requestId: string, request: Protocol.Network.Request, { status, headers, body }: PageResponse): void {
-    const all = { 'access-control-allow-origin': valueOf(request.headers, 'origin') ?? '*', ...headers };
-    this.pipe.tell('Fetch.fulfillRequest', {
-      requestId,
-      responseCode: status,
-      responseHeaders: Object.entries(all).map(([name, value]) => ({ name, value })),
-      body: Buffer.from(body ?? '').toString('base64'),
-    });
   }
 }

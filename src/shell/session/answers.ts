@@ -1,0 +1,132 @@
+import type { Protocol } from 'devtools-protocol';
+import type { Pipe } from '../browser/pipe';
+import { inFrame } from '../inBrowser/contentPolicy';
+import { has, kindOf } from '../rights';
+import type { Targets } from '../targets';
+import type { PageResponse, RequestDecision } from '../types';
+import type { Askers, Paused } from './askers';
+import { type Moves, valueOf } from './moves';
+import { Nearer } from './nearer';
+
+/**
+ * With these headers, the browser lets no other document reach into the page, nor the page into another, and gives it
+ * neither camera nor microphone nor the whole screen.
+ */
+const APART = {
+  'document-isolation-policy': 'isolate-and-credentialless',
+  'permissions-policy': 'camera=(), microphone=(), fullscreen=()',
+};
+
+const isRedirect = (status = 0): boolean => status >= 300 && status < 400 && status !== 304;
+
+/** Carries out what was decided about a request. If it went on to its server, the server's answer passes here, too. */
+export class Answers {
+  private readonly nearer: Nearer;
+
+  constructor(
+    private readonly pipe: Pipe,
+    private readonly targets: Targets,
+    private readonly askers: Askers,
+    private readonly moves: Moves,
+  ) {
+    this.nearer = new Nearer(pipe);
+  }
+
+  /** `last` is the request as it is sent, perhaps to another address than the browser has asked for. */
+  carryOut({ requestId, request, frameId }: Paused, last: Paused, decision: RequestDecision): void {
+    // If the page is gone, nobody waits for these commands. So their failures are ignored.
+    if ((decision && 'fail' in decision) || this.targets.hasEnded(frameId)) {
+      this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
+    } else if (decision && 'redirect' in decision) {
+      // 307 keeps method and body.
+      this.respond(requestId, request, { status: 307, headers: { location: decision.redirect } });
+    } else if (decision && 'respond' in decision) {
+      const { headers, ...answer } = decision.respond;
+      this.respond(requestId, request, {
+        ...answer,
+        headers: { ...headers, ...(this.isApart(last) && this.apart(last)) },
+      });
+    } else this.passOn(requestId, request, last, decision?.headers);
+  }
+
+  private passOn(id: string, asked: Protocol.Network.Request, last: Paused, changed?: Record<string, string>): void {
+    const { url, headers } = last.request;
+    const { networkId } = last;
+    const isDoubtful = networkId !== undefined && this.isDoubtful(last);
+    // The school may put its answer into a sandbox.
+    const isOfSchool = last.resourceType === 'Document' && this.targets.isSchool(url);
+    if (isDoubtful) this.nearer.watch(networkId);
+    const given = changed ?? (headers === asked.headers ? undefined : headers);
+    // After a redirect the browser shortens its own referrer, but not one set here. So an unchanged one is left out.
+    const isOwnReferrer = (name: string, value: string): boolean =>
+      name.toLowerCase() === 'referer' && value === asked.headers[name];
+    this.pipe.tell('Fetch.continueRequest', {
+      requestId: id,
+      ...(url !== asked.url && { url: url.split('#', 1)[0] }),
+      ...(given && {
+        headers: Object.entries(given)
+          .filter(([name, value]) => !isOwnReferrer(name, value))
+          .map(([name, value]) => ({ name, value })),
+      }),
+      ...((isDoubtful || isOfSchool || this.moves.isCarried(last)) && { interceptResponse: true }),
+    });
+  }
+
+  private respond(requestId: string, request: Protocol.Network.Request, { status, headers, body }: PageResponse): void {
+    const all = { 'access-control-allow-origin': valueOf(request.headers, 'origin') ?? '*', ...headers };
+    this.pipe.tell('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: status,
+      responseHeaders: Object.entries(all).map(([name, value]) => ({ name, value })),
+      body: Buffer.from(body ?? '').toString('base64'),
+    });
+  }
+
+  /** Passes on what a server has answered. */
+  async pass(paused: Paused): Promise<void> {
+    const { requestId, networkId = '', resourceType, frameId, request } = paused;
+    const { leads } = this.targets;
+    const isDocument = resourceType === 'Document';
+    if (this.nearer.take(networkId) && !(isDocument && !leads.isLedByStranger(frameId, request.url))) {
+      return this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
+    }
+    if (isDocument) leads.answered(frameId, paused.responseHeaders);
+    await this.moves.answered(paused);
+    if (this.isApart(paused) && !isRedirect(paused.responseStatusCode)) return this.passApart(paused);
+    this.pipe.tell('Fetch.continueRequest', { requestId });
+  }
+
+  /**
+   * Whether the answer is a page that could call, but that a stranger brings into a frame. If there is a page of the same
+   * origin around the frame, the two could do everything with each other, calls to the client included.
+   */
+  private isApart = ({ resourceType, frameId, request: { url } }: Paused): boolean =>
+    resourceType === 'Document' &&
+    has(kindOf(url, this.targets.hosts), 'call') &&
+    this.targets.leads.isLedByStranger(frameId, url);
+
+  /** The headers that set such a page apart. In a frame, it also leads and asks nobody. */
+  private apart = ({ frameId }: Paused): Record<string, string> => ({
+    ...APART,
+    ...(this.targets.pageOfFrame(frameId)?.targetId !== frameId && { 'content-security-policy': inFrame(false) }),
+  });
+
+  /** The browser heeds a new header only if it gets the whole answer anew. */
+  private async passApart(paused: Paused): Promise<void> {
+    const { requestId, responseStatusCode = 200, responseHeaders = [] } = paused;
+    const { body, base64Encoded } = await this.pipe.send('Fetch.getResponseBody', { requestId });
+    this.pipe.tell('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: responseStatusCode,
+      responseHeaders: [
+        ...responseHeaders.filter(({ name }) => !/^(content-(encoding|length)|transfer-encoding)$/i.test(name)),
+        ...Object.entries(this.apart(paused)).map(([name, value]) => ({ name, value })),
+      ],
+      body: base64Encoded ? body : Buffer.from(body).toString('base64'),
+    });
+  }
+
+  /** Whether the answer has to be checked, because the host's name may lead to this machine. */
+  private isDoubtful = (paused: Paused): boolean =>
+    !this.targets.isSchool(paused.request.url) && !this.askers.may(paused, 'reachNearby');
+}
