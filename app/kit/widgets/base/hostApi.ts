@@ -30,12 +30,14 @@ export class Refused extends Error {
   }
 }
 
-/** Returns the data of a successful answer and throws for any other. */
-export function granted<Data>(given?: ServiceAnswer<Data>): Data {
-  const answer = withNumbers(given);
-  if (!answer || (answer.errNo ?? 0) !== 0) throw new Refused(given);
+/** Returns the data of a successful answer and throws for any other. A refusal names the answer `asSent`. */
+export function granted<Data>(answer?: ServiceAnswer<Data>, asSent: unknown = answer): Data {
+  if (!answer || (answer.errNo ?? 0) !== 0) throw new Refused(asSent);
   return answer.data as Data;
 }
+
+/** The page's function returns answers as the service has sent them. */
+const grantedAsSent = <Data>(answer?: ServiceAnswer<Data>): Data => granted(withNumbers(answer), answer);
 
 export const byCallback = <Data>(
   api: HostApi,
@@ -45,7 +47,7 @@ export const byCallback = <Data>(
 ): Promise<Data> =>
   new Promise<ServiceAnswer<Data> | undefined>((success, error) => {
     api({ url, ...(type && { type }), data, success, error });
-  }).then(granted);
+  }).then(grantedAsSent);
 
 export const byPromise = async <Data>(api: HostApi, url: string, params: Fields): Promise<Data> =>
-  granted<Data>((await api({ method: 'GET', url, params })).data);
+  grantedAsSent<Data>((await api({ method: 'GET', url, params })).data);
