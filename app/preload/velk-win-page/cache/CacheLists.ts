@@ -1,10 +1,11 @@
 import { isEmpty, mapValues } from 'lodash-es';
 import { shallowReactive } from 'vue';
+import { listOf } from '@/enum/answers';
 import { withSeen } from '@kit/playback/changes';
 import { type CachedLesson, CacheStatus, type Courses, split } from '@kit/playback/lessons';
 import { dropPending, pausedOf, pendingOf, savePending, setPaused } from '@kit/playback/pending';
 import { StorageKey, storedRecord } from '@kit/playback/storage';
-import { answerOf, listOf } from '../course/answers';
+import { answerOf } from '../course/answers';
 import { $api } from '../shell/api';
 import { homeAppStore } from '../shell/store';
 import { hostCache } from './hostCache';

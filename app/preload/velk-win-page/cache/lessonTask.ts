@@ -1,9 +1,9 @@
 // What the client needs to load a lesson.
 import { omit } from 'lodash-es';
+import { listOf } from '@/enum/answers';
 import { type CachedLesson, CacheStatus, type RequestedLesson } from '@kit/playback/lessons';
 import { playerFields } from '@kit/playback/pending';
 import { lectureDownloadTask, type LessonVideo } from '@kit/playback/task';
-import { listOf } from '../course/answers';
 import { $api } from '../shell/api';
 import { LOGIN_EXPIRED } from '../shell/api/services';
 import { uid } from './CacheLists';

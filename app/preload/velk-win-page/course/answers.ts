@@ -2,8 +2,6 @@
 import { eventBus } from '../shell/eventBus';
 import { $toast } from '../shell/widgets/toast';
 
-export { isList, listOf } from '@/enum/answers';
-
 export type LoadStatus = 'success' | 'loading' | 'fail';
 
 export const LoadType = {

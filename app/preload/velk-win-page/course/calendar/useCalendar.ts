@@ -1,9 +1,10 @@
 // Loads the calendar's data: the days that have lessons, and the lessons of the selected day.
 import { reactive, ref } from 'vue';
+import { listOf } from '@/enum/answers';
 import { $api } from '../../shell/api';
 import { loadEndedFiles } from '../../shell/enterClassroom';
 import { onPageActive } from '../../shell/pageHooks';
-import { answerOf, listOf, type LoadStatus, LoadType } from '../answers';
+import { answerOf, type LoadStatus, LoadType } from '../answers';
 import { dayOfSeconds } from '../lessons/dates';
 import { useLessonBell } from '../lessons/lessonBell';
 import { cardsOf, type LessonCard, startsOf, type TimeTableData } from '../lessons/lessonCard';

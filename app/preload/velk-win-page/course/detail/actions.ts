@@ -1,10 +1,11 @@
 // Opens the addresses that the service has given to a course's actions.
 import { parseQuery, type RouteLocationRaw, useRouter } from 'vue-router';
+import { listOf } from '@/enum/answers';
 import { enterClassroom } from '../../shell/enterClassroom';
 import { $vd } from '../../shell/monitoring/tracking';
 import { $openPage, isWebAddress } from '../../shell/webPage';
 import { $toast } from '../../shell/widgets/toast';
-import { answerToPress, listOf } from '../answers';
+import { answerToPress } from '../answers';
 import {
   type Action,
   cardsOf,

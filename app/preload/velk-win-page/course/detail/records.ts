@@ -1,5 +1,5 @@
 // The answer of the course preview service, which determines every label, look and address. Any field may be missing.
-import { listOf } from '../answers';
+import { listOf } from '@/enum/answers';
 import { schoolToday, startsIn } from '../lessons/dates';
 import { ExpandActionType } from '../states/lesson';
 

@@ -1,11 +1,12 @@
 // Loads the data of the course detail page, and loads it again when it may have changed.
 import { inject, type InjectionKey, provide, ref, shallowReactive, shallowRef, watch } from 'vue';
 import { type LocationQuery, useRouter } from 'vue-router';
+import { listOf } from '@/enum/answers';
 import { $api } from '../../shell/api';
 import { onBus } from '../../shell/eventBus';
 import { $vd } from '../../shell/monitoring/tracking';
 import { onPageActive, onPageOffline } from '../../shell/pageHooks';
-import { answerOf, listOf } from '../answers';
+import { answerOf } from '../answers';
 import { isDeviceTested } from '../device/deviceTested';
 import { usePageMask } from '../pageMask';
 import { useLessonBell } from '../lessons/lessonBell';

@@ -1,9 +1,9 @@
 // Gathers everything that the offline players need to know about a lesson. They cannot get anything later.
 import { omit } from 'lodash-es';
+import { listOf } from '@/enum/answers';
 import type { RequestedLesson } from '@kit/playback/lessons';
 import { $api } from '../../shell/api';
 import { conf } from '../../shell/conf';
-import { listOf } from '../answers';
 import type { Row } from './rows';
 
 export interface CourseFields {

@@ -1,5 +1,5 @@
 // The lessons of a course as the download page lists them.
-import { type CachedLesson, CacheStatus } from '@kit/playback/lessons';
+import { CacheStatus } from '@kit/playback/lessons';
 import { formatTimestamp, weekdayChar } from '../lessons/formatTimestamp';
 
 /** A row of the service's answer. Any field may be missing. */
@@ -33,10 +33,6 @@ export const rowOf = (answer: LessonVideoRow): Row => ({
   isExpire: Boolean(answer.videoInfo?.videoExpire && answer.videoInfo.videoExpire < Math.round(Date.now() / 1000)),
   cacheStatus: NOT_LOADED,
 });
-
-/** Compares the ids as text, since some services send numbers and others strings. */
-export const isOfRow = ({ lessonInfo }: Row, { lessonId }: Partial<CachedLesson>): boolean =>
-  String(lessonId) === String(lessonInfo.lessonId);
 
 interface Button {
   label: string;

@@ -1,15 +1,16 @@
 import { ref, shallowRef, watch } from 'vue';
 import { useRouter } from 'vue-router';
+import { listOf } from '@/enum/answers';
 import type { FirstList } from '@kit/playback/cachePage/lessonCache';
 import { type CachedLesson, CacheStatus } from '@kit/playback/lessons';
-import { lessonsOf } from '../../cache/CacheLists';
+import { isSameLesson, lessonsOf } from '../../cache/CacheLists';
 import { lessonDownloadManager as manager } from '../../cache/downloadManager';
 import { $api } from '../../shell/api';
 import { $toast } from '../../shell/widgets/toast';
-import { answerOf, listOf } from '../answers';
+import { answerOf } from '../answers';
 import { useCourseDetailData } from '../detail/useCourseDetail';
 import { type CourseFields, gatherLesson } from './gatherLesson';
-import { isLesson, isOfRow, type LessonVideoRow, NOT_LOADED, type Row, rowOf } from './rows';
+import { isLesson, type LessonVideoRow, NOT_LOADED, type Row, rowOf } from './rows';
 
 const canStart: readonly number[] = [NOT_LOADED, CacheStatus.failed, CacheStatus.diskFull];
 
@@ -34,13 +35,15 @@ export function useDownloadCourse() {
   /** A lesson that has left the list of downloads keeps its last state. */
   function merge(records: CachedLesson[]): void {
     videolist.value = videolist.value.map((row) => {
-      const { cacheStatus } = records.findLast((record) => isOfRow(row, record)) ?? {};
+      const { cacheStatus } = records.findLast((record) => isSameLesson(row.lessonInfo, record)) ?? {};
       return cacheStatus === undefined ? row : { ...row, cacheStatus };
     });
   }
 
   function setStatus({ lessonInfo }: Row, cacheStatus: number): void {
-    videolist.value = videolist.value.map((row) => (isOfRow(row, lessonInfo) ? { ...row, cacheStatus } : row));
+    videolist.value = videolist.value.map((row) =>
+      isSameLesson(row.lessonInfo, lessonInfo) ? { ...row, cacheStatus } : row,
+    );
   }
 
   async function load(): Promise<void> {
@@ -56,10 +59,10 @@ export function useDownloadCourse() {
     if (!row.lessonInfo.isRhLesson) return void $toast({ msg: '不支持此类直播间，请联系辅导老师吧～' });
     if (row.isExpire || !canStart.includes(row.cacheStatus)) return;
     setStatus(row, CacheStatus.waiting);
-    const listed = manager.unEndFiles.find((lesson) => isOfRow(row, lesson));
+    const listed = manager.unEndFiles.find((lesson) => isSameLesson(row.lessonInfo, lesson));
     // The data of a lesson in the list has already been gathered.
     if (listed) return manager.startDownload(listed, 'course');
-    if (lessonsOf(manager.endedFiles).some((lesson) => isOfRow(row, lesson))) return;
+    if (lessonsOf(manager.endedFiles).some((lesson) => isSameLesson(row.lessonInfo, lesson))) return;
     joined = join(row, joined);
     return joined;
   }

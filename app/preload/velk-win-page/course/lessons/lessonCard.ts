@@ -1,8 +1,9 @@
 // A lesson of the timetable service, and what its card says and does.
+import { listOf } from '@/enum/answers';
 import { $api } from '../../shell/api';
 import { enterClassroom } from '../../shell/enterClassroom';
 import { $toast } from '../../shell/widgets/toast';
-import { answerToPress, listOf } from '../answers';
+import { answerToPress } from '../answers';
 import { entryTypeOf, isWaiting } from '../states/lesson';
 import { dayOfSeconds, schoolToday, startsIn } from './dates';
 

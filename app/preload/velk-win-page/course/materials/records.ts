@@ -1,5 +1,5 @@
 // The materials as the services send them, and the rows that the pages show.
-import { listOf } from '../answers';
+import { listOf } from '@/enum/answers';
 
 export const FileType = { PDF: 1, PICTURE: 2, AUDIO: 3, VIDEO: 4 } as const;
 const LessonType = { REGULAR: 1, GIFT: 2 } as const;

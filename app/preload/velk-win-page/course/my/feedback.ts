@@ -1,8 +1,8 @@
 // The content of a feedback, and how it is sent.
+import { listOf } from '@/enum/answers';
 import { $api, send } from '../../shell/api';
 import { pageStorage } from '../../shell/storage';
 import { homeAppStore } from '../../shell/store';
-import { listOf } from '../answers';
 
 export interface PickedImage {
   file: File;

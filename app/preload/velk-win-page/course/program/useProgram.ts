@@ -1,9 +1,10 @@
 // Loads the data of the programme page: its entrances, and batches of the pupils' works.
 import { onScopeDispose, reactive, ref, shallowRef } from 'vue';
+import { isList, listOf } from '@/enum/answers';
 import { $api } from '../../shell/api';
 import { onPageOffline } from '../../shell/pageHooks';
 import { $toast } from '../../shell/widgets/toast';
-import { answerOf, isList, listOf, type LoadStatus } from '../answers';
+import { answerOf, type LoadStatus } from '../answers';
 import { usePageMask } from '../pageMask';
 import type { Banner, Entrances, Product } from './entries';
 

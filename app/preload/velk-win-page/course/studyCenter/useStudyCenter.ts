@@ -1,8 +1,9 @@
 // Loads the two columns of the study centre, and derives the state of the whole page.
 import { computed, ref, shallowRef } from 'vue';
+import { isList } from '@/enum/answers';
 import { $api } from '../../shell/api';
 import { onPageActive, onPageOffline } from '../../shell/pageHooks';
-import { answerOf, isList, type LoadStatus, LoadType } from '../answers';
+import { answerOf, type LoadStatus, LoadType } from '../answers';
 import { usePageMask } from '../pageMask';
 import { useCourseList } from './courses/useCourseList';
 import { useLessonBell } from '../lessons/lessonBell';

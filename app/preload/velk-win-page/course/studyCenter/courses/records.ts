@@ -1,6 +1,6 @@
 // The study configuration and the course list as the services send them, and the texts of a course's card.
 import { isNil } from 'lodash-es';
-import { listOf } from '../../answers';
+import { listOf } from '@/enum/answers';
 import { CourseState } from '../../states/lesson';
 
 export type FilterValue = string | number;

@@ -1,7 +1,7 @@
 // What the pupil has chosen among the selectors and tabs that the server offers.
 import { computed, reactive, ref, shallowRef, watch } from 'vue';
+import { listOf } from '@/enum/answers';
 import { $vd } from '../../../shell/monitoring/tracking';
-import { listOf } from '../../answers';
 import { type Filter, type FilterValue, type Option, optionsOf, type StudyConfig } from './records';
 
 export interface Choice {

@@ -1,8 +1,9 @@
 // Loads the data of the course column: first the available filters, then the courses page by page.
 import { ref, shallowRef } from 'vue';
+import { isList, listOf } from '@/enum/answers';
 import { $api } from '../../../shell/api';
 import { $toast } from '../../../shell/widgets/toast';
-import { answerOf, isList, listOf, type LoadStatus, LoadType } from '../../answers';
+import { answerOf, type LoadStatus, LoadType } from '../../answers';
 import { type CourseEntry, type CoursePage, type Filter, optionsOf, type StudyConfig } from './records';
 
 const LIMIT = 20;

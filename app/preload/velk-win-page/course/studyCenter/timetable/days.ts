@@ -1,7 +1,7 @@
 // The fifteen days around today, with their lessons.
 import type { Dayjs } from 'dayjs';
+import { listOf } from '@/enum/answers';
 import { atSchool } from '@kit/schoolClock';
-import { listOf } from '../../answers';
 import { dayId, dayOfSeconds, WEEKDAYS } from '../../lessons/dates';
 import { cardsOf, type LessonCard, type TimeTableData } from '../../lessons/lessonCard';
 
