@@ -50,7 +50,10 @@ export async function setup(): Promise<void> {
   });
   await host.start();
   await host.closeBrowser();
-  await rename(join(fresh, 'appData/profile/browser'), kept);
+  await rename(join(fresh, 'appData/profile/browser'), kept).catch((error: unknown) => {
+    // Another run may have made one at the same moment.
+    if (!existsSync(kept)) throw error;
+  });
   await rm(fresh, { recursive: true, force: true });
 }
 
