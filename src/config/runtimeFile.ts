@@ -5,7 +5,7 @@ import { commandLine } from './commandLine';
 import { isCoreLayout, PROJECT_PATH } from './layout';
 import type { RuntimeConfig, Secrets } from './runtimeTypes';
 
-export const DEFAULT_APP_HOST = 'https://www.korvani.test';
+const DEFAULT_APP_HOST = 'https://www.korvani.test';
 
 /** Path of the runtime file. The configuration tool writes this file too. */
 export const RUNTIME_FILE =

@@ -1,7 +1,7 @@
 import { LogLevel } from '@/enum/logger';
 
 /** Levels of lines, in order of rising severity. */
-export const lineLevels = [
+const lineLevels = [
   LogLevel.TRACE,
   LogLevel.DEBUG,
   LogLevel.INFO,

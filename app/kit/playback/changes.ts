@@ -18,8 +18,7 @@ export interface Progress {
   speed?: number;
 }
 
-export const speedText = (speed = 0): string =>
-  speed > 1024 ? `${(speed / 1024).toFixed(1)}M` : `${Math.round(speed)}K`;
+const speedText = (speed = 0): string => (speed > 1024 ? `${(speed / 1024).toFixed(1)}M` : `${Math.round(speed)}K`);
 
 export function progressed(lesson: CachedLesson, { current, total, speed }: Progress): CachedLesson {
   const size = megabytesOf(lesson);

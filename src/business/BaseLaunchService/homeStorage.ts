@@ -34,7 +34,7 @@ const entriesOf = (saved: unknown): StorageEntry[] => {
 };
 
 /** Returns the changes that turn the first storage into the second. */
-export function changesBetween(before: readonly StorageEntry[], after: readonly StorageEntry[]): StorageChange[] {
+function changesBetween(before: readonly StorageEntry[], after: readonly StorageEntry[]): StorageChange[] {
   const [old, now] = [before, after].map((entries) => new Map(entries.map(({ key, val }) => [key, val])));
   return [
     ...after.filter(({ key, val }) => old.get(key) !== val),

@@ -15,7 +15,7 @@ const notModules = /\.(?:tar|json|txt)$|temp|\.DS_Store/;
 export const isPlainName = (name: unknown): name is string =>
   typeof name === 'string' && /^[^/\\:\0]+$/.test(name) && !/^[. ]+$/.test(name);
 
-export async function filterLocalPath(dest: string, name: string, hash: string): Promise<string[]> {
+async function filterLocalPath(dest: string, name: string, hash: string): Promise<string[]> {
   const entries = await readdir(join(dest, name, hash)).catch(() => []);
   return entries.filter((entry) => entry.includes('.html')).map((entry) => `${dest}/${name}/${hash}/${entry}`);
 }

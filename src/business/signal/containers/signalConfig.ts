@@ -5,7 +5,7 @@ import { ContainerSignalManagerLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import type { SignalConfig } from './types';
 
-export const SIGNAL_CONFIG_FILE = 'container-signal.json';
+const SIGNAL_CONFIG_FILE = 'container-signal.json';
 
 /** Reads which signals a package consumes. If its file is missing or broken, it consumes none. */
 export function readSignalConfig(rootPath: string): SignalConfig {

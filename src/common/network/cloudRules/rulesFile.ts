@@ -26,7 +26,7 @@ const emptyRecord = (): RulesRecord => ({
  * Joins neighbours with the same domain: each entry also gets the patterns of the next one, and the last entry is left
  * out. For three in a row this leaves two entries, and the readers of the file expect exactly that.
  */
-export function mergeNeighbours(entries: readonly RuleEntry[]): RuleEntry[] {
+function mergeNeighbours(entries: readonly RuleEntry[]): RuleEntry[] {
   return entries.flatMap((entry, index) => {
     const next = entries[index + 1];
     if (next?.domain === entry.domain) return [{ ...entry, patterns: [...entry.patterns, ...next.patterns] }];

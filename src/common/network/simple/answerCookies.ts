@@ -19,7 +19,7 @@ interface AnswerCookie {
   isDeleted: boolean;
 }
 
-export function parseAnswerCookie(header: string): AnswerCookie {
+function parseAnswerCookie(header: string): AnswerCookie {
   const [pair = '', ...rest] = header.split(';');
   const [, name = pair, value = ''] = /^([^=]*)=(.*)$/s.exec(pair) ?? [];
   // A lifetime without a value is ignored.

@@ -5,7 +5,7 @@ import { pagePath } from '@/common/system/file/pagePaths';
 import { isInside } from '@/utils/isInside';
 
 /** Returns the path of the picture that a page names. Throws unless it lies among the pupil's pictures. */
-export function pictureFile(given: unknown): string {
+function pictureFile(given: unknown): string {
   const path = resolve(pagePath(given));
   if (isInside(notesFolder(), path) && /^\.(jpe?g|png)$/i.test(extname(path))) return path;
   throw new Error(`no picture of the pupil's: ${path}`);
