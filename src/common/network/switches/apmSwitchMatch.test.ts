@@ -105,6 +105,14 @@ it.each<[string, Answer]>([
   expect(stored()).toMatchObject({ ZUZEVOZ_OPTIMIZE: { open: 1, cosCpy: 1, preDownload: 1, classStep: 0 } });
 });
 
+it('keeps the switches of a school that has no details', async () => {
+  const on = { match: 1, val: '1' };
+  switches({ PC_ZUZEVOZ_OPTIMIZE: on, PC_OFFLINE_RESOURCES: on });
+  answer(object, { body: { errNo: 0, data: [] } });
+  await login();
+  expect(stored()).toMatchObject({ ZUZEVOZ_OPTIMIZE: { open: 1, cosCpy: 0 }, PC_OFFLINE_RESOURCES: 1 });
+});
+
 it('keeps the records when a value is no JSON', async () => {
   switches({ PC_ZUZEVOZ_OPTIMIZE: { match: 1, val: '0' }, PC_OFFLINE_RESOURCES: { match: 1, val: '{' } });
   await ApmSwitchMatch.init();

@@ -46,9 +46,11 @@ const valueOf = (entry: Switch | undefined): unknown => (counts(entry) && JSON.p
 
 const numberOf = (entry: Switch | undefined): number => (counts(entry) ? Number(entry.val) : 0);
 
-/** Returns the object that a reply contains as text, or else the default. Throws if the text is not JSON. */
-const objectIn = <Value extends object>(reply: SarrowReply | null, otherwise: Value): Value =>
-  (reply?.errNo === 0 && (JSON.parse(String(reply.data?.val)) as Value | null)) || otherwise;
+/** Returns the object that a reply contains as text, or the default if there is none. Throws if the text is not JSON. */
+function objectIn<Value extends object>(reply: SarrowReply | null, otherwise: Value): Value {
+  const isThere = reply?.errNo === 0 && reply.data?.val !== undefined;
+  return (isThere && (JSON.parse(String(reply.data?.val)) as Value | null)) || otherwise;
+}
 
 /** Asks the school for this pupil's switches, and stores them where every process can read them. */
 export class ApmSwitchMatch {
