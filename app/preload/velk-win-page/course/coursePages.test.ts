@@ -48,12 +48,14 @@ describe('the course detail', () => {
   });
   const detail = (preview: Reply, query = '') => open(`/course-detail?courseId=1${query}`, { preview });
   const [a, b, c] = [card(1), card(2, { isExpand: true }), card(3, { isExpand: true })];
+  const unnumbered = { lmSectionList: [{ index: 1, lmCardList: [a] }, { lmCardList: [b] }] };
 
   test.each([
     ['the lesson asked for, in front of the expanded ones', '&lessonId=1', course([a], [b], [c]), '课1', 3],
     ['the lesson asked for, behind an expanded one', '&lessonId=1', course([b], [a]), '课1', 1],
     ['the first expanded card', '', course([a], [b], [c], [a]), '课2', 3],
     ['the very first for an unknown lesson', '&lessonId=9', course([a, card(4)], [card(5)]), '课1', 1],
+    ['one card if a section lacks its number', '', unnumbered, '课2', 2],
   ])('selects %s', async (_, query, preview, title, reached) => {
     const page = await detail(preview, query);
     expect([page.text('.selected b'), page.text('.process-content h2')]).toEqual([title, title]);

@@ -86,15 +86,21 @@ export interface CoursePreview {
   lmOfficialAccountInfo?: Contact;
 }
 
+/** The ids of the cards contain their section's index. If the service has not given each its own, the places count. */
+function sectionsOf(list: CoursePreview['lmSectionList']): Section[] {
+  const sections = listOf(list);
+  const isNumbered = new Set(sections.flatMap(({ index }) => index ?? [])).size === sections.length;
+  return sections.map(({ index, nodeText, lmCardList }, place) => ({
+    index: isNumbered ? index! : place,
+    nodeText,
+    lmCardList: listOf(lmCardList),
+  }));
+}
+
 export const courseDetailOf = ({ lmTeacherInfo: teachers, ...answer }: CoursePreview) => ({
   courseInfo: answer.lmCourseInfo ?? {},
   funcBtnList: listOf(answer.lmFuncBtnInfo),
-  sectionList: listOf(answer.lmSectionList).map(({ index, nodeText, lmCardList }, place): Section => ({
-    // The ids of the cards contain this index.
-    index: index ?? place,
-    nodeText,
-    lmCardList: listOf(lmCardList),
-  })),
+  sectionList: sectionsOf(answer.lmSectionList),
   customerServiceInfo: answer.lmCustomerServiceInfo ?? {},
   teacherInfo: {
     teacherTitle: teachers?.teacherTitle ?? '',
