@@ -57,9 +57,9 @@ export function MaterialsBase(routeName: string, request: (route: Route) => Prom
     void router.push({
       name: 'SubFolder',
       params: {
-        id: String(isLesson ? item.lessonId : item.pid),
-        courseType: isLesson ? 'lesson' : 'other',
         // Parameters in a path cannot be empty.
+        id: String((isLesson ? item.lessonId : item.pid) || 0),
+        courseType: isLesson ? 'lesson' : 'other',
         title: name || '课程资料',
       },
       query: { courseId, courseStatus: String(answer.value.courseStatus ?? courseStatus ?? 0), subjectId },
