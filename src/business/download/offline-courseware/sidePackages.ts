@@ -7,6 +7,7 @@ import { decompress } from '@/common/system/file';
 import { inTurn } from '@/utils/inTurn';
 import { APP_USER_LOCAL_DOWNLOAD_PATH, APP_USER_LOCAL_LECTURE_PATH } from '@/config/paths';
 import { sourceNameNoMap, sourceTypeConfig } from '@/config/sourceType';
+import { listOf } from '@/enum/answers';
 import { OfflineLog } from '@/logger';
 import { removal } from '@/shell/system/disk';
 import { isPlainName } from '@/utils/preload';
@@ -37,7 +38,7 @@ async function bring(kind: Kind, { digest, url, cdnUrlList, sourceType }: SidePa
   await inTurn(archive, async () => {
     if (fresh.has(folder) && existsSync(join(folder, proof))) return;
     if (!(await hasDigest(archive, digest))) {
-      await new Downloader(cdnUrlList?.[0]?.url ?? url ?? '', downloads, { fileName, timeout: patienceMs }).start();
+      await new Downloader(listOf(cdnUrlList)[0]?.url ?? url ?? '', downloads, { fileName, timeout: patienceMs }).start();
       if (!(await hasDigest(archive, digest))) {
         await rm(archive, removal);
         throw new Error(`another digest than ${digest}`);

@@ -1,5 +1,6 @@
 import { CoursewareRatio, TeacherType } from '@kit/classroom/enums';
 import { taggedLog } from '@kit/classroom/log';
+import { withNumbers } from '@/enum/answers';
 import { InteractConfKey, SwitchStatus } from '@/enum/commonData/studentTplConf';
 import { type Fields, fieldsOf } from '../utils';
 import { defaultLessonRecord, type LessonRecord } from './defaults';
@@ -51,7 +52,7 @@ export class FormatterExtInfo {
     }
     try {
       const [interactConfAll, styleConf] = [courseware.interactConf, courseware.styleConf].map((text = '{}') =>
-        fieldsOf(JSON.parse(text)),
+        fieldsOf(withNumbers(JSON.parse(text))),
       );
       return { interactConfAll, styleConf };
     } catch (error) {
@@ -65,7 +66,7 @@ export class FormatterExtInfo {
     const { name, valid, value } = fieldsOf(all[key] ?? missing);
     log.info('getInteractConf 互动-指定互动-配置信息 name valid value', name, valid, value);
     try {
-      return { name, valid, value: fieldsOf(JSON.parse(value as string)) };
+      return { name, valid, value: fieldsOf(withNumbers(JSON.parse(value as string))) };
     } catch {
       return { name, valid, value: {} };
     }
