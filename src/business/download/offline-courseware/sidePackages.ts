@@ -38,7 +38,10 @@ async function bring(kind: Kind, { digest, url, cdnUrlList, sourceType }: SidePa
   await inTurn(archive, async () => {
     if (fresh.has(folder) && existsSync(join(folder, proof))) return;
     if (!(await hasDigest(archive, digest))) {
-      await new Downloader(listOf(cdnUrlList)[0]?.url ?? url ?? '', downloads, { fileName, timeout: patienceMs }).start();
+      await new Downloader(listOf(cdnUrlList)[0]?.url || url || '', downloads, {
+        fileName,
+        timeout: patienceMs,
+      }).start();
       if (!(await hasDigest(archive, digest))) {
         await rm(archive, removal);
         throw new Error(`another digest than ${digest}`);

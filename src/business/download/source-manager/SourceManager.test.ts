@@ -54,11 +54,12 @@ test.each([
 test('mirrors take the place of the address, and types of other clients are left out', () => {
   const list = [
     { ...item(9), cdnUrlList: [] },
-    { ...item(9), cdnUrlList: [{ url: 'a' }, 'b'] },
+    { ...item(9), cdnUrlList: [{ url: '' }] },
+    { ...item(9), cdnUrlList: [{ url: 'a' }, {}, 'b'] },
     item(80),
     { ...item(9), sourceType: '107' },
   ];
-  expect(manager.layOut(list, 7).map(({ url }) => url)).toEqual([['u'], ['a', 'b']]);
+  expect(manager.layOut(list, 7).map(({ url }) => url)).toEqual([['u'], ['u'], ['a', 'b']]);
   // Some services write lists as records.
   const written = { 1: { ...item(9), cdnUrlList: { 2: 'a', 5: 'b' } } };
   expect(manager.layOut(written, 7).map(({ url }) => url)).toEqual([['a', 'b']]);

@@ -79,8 +79,9 @@ export const hdFolder = (lecturePath: string, id: RoomId): string => folderPath(
 const isSegment = (name: unknown): boolean => Number.isFinite(name) || isPlainName(name);
 
 function urlsOf({ url, cdnUrlList }: ResourceItem): unknown[] {
-  const mirrors = listOf<unknown>(cdnUrlList);
-  return mirrors.length > 0 ? mirrors.map((mirror) => (isObject(mirror) ? mirror.url : mirror)) : [url];
+  const mirrors = listOf<unknown>(cdnUrlList).map((mirror) => (isObject(mirror) ? mirror.url : mirror));
+  const usable = mirrors.filter(Boolean);
+  return usable.length > 0 ? usable : [url];
 }
 
 const noPlaces = { targetPath: '', fileName: '', fullPath: '', targetUnzipPath: '', sourceRootPath: '' };
