@@ -4,7 +4,7 @@ let count = 0;
 
 element('logo').src = '../assets/logo.svg';
 element('tip').src = '../assets/tip.svg';
-document.title = element('product').textContent = window.ZI2Dodeve.appConfig.appTitle;
+document.title = window.ZI2Dodeve.appConfig.appTitle;
 
 on('getFileNum', (number) => {
   count = number;

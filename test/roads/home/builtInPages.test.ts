@@ -53,7 +53,7 @@ test('the page for damaged files shows the progress of their repair', async () =
   await expect.poll(() => shown(page)).toEqual([`${line}\n\n正在为你更新：第1个文件，a.dll`, '25%']);
 
   page.send('downloadFinish');
-  await expect.poll(() => shown(page)).toEqual(['更新完成，点击重新启动柯瓦尼网校', '25%']);
+  await expect.poll(() => shown(page)).toEqual(['更新完成，点击重新启动Korvani', '25%']);
   const finished = heard('fileRestoreFinish');
   await click(page, 'restart');
   await finished;
