@@ -33,6 +33,14 @@ test.for<[what: string, played: number[], shown: number[]]>([
   expect(shown()).toEqual(expected);
 });
 
+test('what was said while a slow answer was on its way is shown as soon as it has come', async () => {
+  const { chat, shown } = replay({ 0: { dataList: [{ time: 0, msgList: said(0, 1, 8, 9, 10) }] } });
+  for (let second = 1; second <= 8; second++) chat.playAt(second);
+  await chat.load(0);
+  chat.playAt(9);
+  expect(shown()).toEqual([1, 8, 9]);
+});
+
 test('a minute is asked for until it is there, and each new one leaves the last ten messages', async () => {
   const eleven = said(...Array.from({ length: 11 }, (_, n) => n));
   const answers: Record<number, unknown> = { 0: { dataList: [{ time: 0, msgList: eleven }] }, 60: null, 61: {} };

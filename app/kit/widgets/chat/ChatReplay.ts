@@ -30,7 +30,9 @@ const minuteOf = (second: number): number => Math.floor(second / 60);
 export class ChatReplay {
   readonly shown = shallowReactive<ChatMessage[]>([]);
   private readonly minutes = new Map<number, ChatMessage[]>();
-  /** The last second whose messages were shown. */
+  /** The last second that was played. */
+  private played = -Infinity;
+  /** The last second whose messages were shown. The next ones may still be on their way. */
   private last = -Infinity;
 
   constructor(
@@ -51,21 +53,24 @@ export class ChatReplay {
 
   clear(): void {
     this.shown.splice(0);
-    this.last = -Infinity;
+    this.played = this.last = -Infinity;
   }
 
   /** Shows what was said at this second of the video. Returns true if there are new messages to scroll to. */
   playAt(second: number): boolean {
     const excess = minuteOf(second) === minuteOf(this.last) ? 0 : this.shown.length - KEPT;
     if (excess > 0) this.shown.splice(0, excess);
+    const step = second - this.played;
+    this.played = second;
+    // The pupil has sought. A video that is only loaded again begins with the second at which it had stopped, and the
+    // messages of that second are there already.
+    if (step < 0 || step > LONGEST_STEP) this.last = second - 1;
     const messages = this.minutes.get(minuteOf(second));
     if (!messages) {
       void this.load(second);
       return false;
     }
-    const step = second - this.last;
-    // A video that is loaded again begins with the second at which it had stopped. Its messages are there already.
-    const after = step >= 0 && step <= LONGEST_STEP ? this.last : second - 1;
+    const after = this.last;
     const before = minuteOf(after) === minuteOf(second) ? [] : (this.minutes.get(minuteOf(after)) ?? []);
     const isDue = ({ videoTime }: ChatMessage) =>
       typeof videoTime === 'number' && videoTime > after && videoTime <= second;
