@@ -46,11 +46,11 @@ function written(answer: unknown): unknown {
 
 const listsOfChoice = ['lessonVideoList', 'optionList', 'tabList'];
 
-/** Lists from which the pupil can choose begin with an entry that lacks everything. */
+/** Lists from which the pupil can choose begin with entries that lack everything, in both ways to write that. */
 function spoilt(answer: unknown, name?: string): unknown {
   if (Array.isArray(answer)) {
     const entries = answer.map((entry) => spoilt(entry));
-    return name && listsOfChoice.includes(name) ? [{}, ...entries] : entries;
+    return name && listsOfChoice.includes(name) ? [{}, [], ...entries] : entries;
   }
   return isPlainObject(answer) ? mapValues(answer as object, spoilt) : answer;
 }

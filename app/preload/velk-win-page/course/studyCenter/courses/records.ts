@@ -1,5 +1,4 @@
 // The study configuration and the course list as the services send them, and the texts of a course's card.
-import { isNil } from 'lodash-es';
 import { listOf } from '@/enum/answers';
 import { CourseState } from '../../states/lesson';
 
@@ -12,8 +11,12 @@ export interface Option {
   isDefault?: number | boolean;
 }
 
-/** Leaves out options without a value, since no list could be requested with them. */
-export const optionsOf = (options?: Option[]): Option[] => listOf(options).filter(({ values }) => !isNil(values));
+/**
+ * Leaves out options without a value, since no list could be requested with them. PHP writes an empty option as a list,
+ * whose `values` is a function.
+ */
+export const optionsOf = (options?: Option[]): Option[] =>
+  listOf(options).filter(({ values }) => ['string', 'number'].includes(typeof values));
 
 export interface StudyConfig {
   lmJumpInfo?: { lmLocalVideo?: { isHide?: number } };
