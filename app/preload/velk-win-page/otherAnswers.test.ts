@@ -95,17 +95,6 @@ beforeAll(async () => {
 /** What the pages have shown with the usual answers, and where their buttons have led. */
 const usual = new Map<string, unknown>();
 
-test('the list of downloads says if it cannot be loaded, and loads at its refresh', async () => {
-  await router.replace(`/course-detail/download-course?courseId=${courseId}`);
-  const replies = repliesOf(asSent);
-  const { videolist } = replies;
-  const page = await mountPage(RouterView, Object.assign(replies, { videolist: new Error('time-out') }), router);
-  expect(page.text('.download-course .empty-state .text')).toBe('哎呀，加载失败了，刷新试一下吧');
-  replies.videolist = videolist;
-  await page.click('刷新', '.download-course');
-  expect(page.text('.download-course li')).toContain(courses.fractions.teacher.name);
-});
-
 describe.each([asSent, written, spoilt])('with answers %o', (change) => {
   test.each(pages)('%s', async (path, button) => {
     vi.mocked(enterClassroom).mockClear();

@@ -29,7 +29,6 @@ export function useDownloadCourse() {
   const course = courseOf(String(useRouter().currentRoute.value.query.courseId ?? ''));
   const videolist = shallowRef<Row[]>([]);
   const loading = ref(true);
-  const hasFailed = ref(false);
   /** Resolves when the lesson that was requested last has joined the list of downloads, or has failed. */
   let joined = Promise.resolve();
 
@@ -48,13 +47,11 @@ export function useDownloadCourse() {
   }
 
   async function load(): Promise<void> {
-    loading.value = true;
     const answer = await answerOf(
       $api.videolist<{ lessonVideoList?: Partial<LessonVideoRow>[] }>({ courseId: course.courseId }),
     );
     videolist.value = listOf(answer?.lessonVideoList).filter(isLesson).map(rowOf);
     merge(known());
-    hasFailed.value = !answer;
     loading.value = false;
   }
 
@@ -98,5 +95,5 @@ export function useDownloadCourse() {
   void manager.getCacheFiles();
   void load();
 
-  return { videolist, loading, hasFailed, load, download, listWithLessons };
+  return { videolist, loading, download, listWithLessons };
 }

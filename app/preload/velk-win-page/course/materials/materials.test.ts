@@ -32,7 +32,6 @@ test('a saved file has the extension of its address, whatever dots its folders a
 
 describe('the pages', () => {
   const COURSE = '/course-detail/course-materials?courseId=7&subjectId=2';
-  const FAILED = '哎呀，加载失败了，刷新试一下吧';
   const video = (title: string) => ({ title, fileType: 4, fileSize: '1MB' });
   const folder = (title: string, more?: object) => ({ pid: 5, title, folderType: 1, fileSize: '0MB', ...more });
 
@@ -91,10 +90,10 @@ describe('the pages', () => {
 
   // An answer without data is an empty list.
   test.each(faults.filter(([name]) => name !== 'no data'))(
-    '%s offers a refresh at first, and later leaves the list as it was',
+    '%s shows no materials at first, and later leaves the list as it was',
     async (_, fault) => {
       const page = await open({ coursematerial: fault });
-      expect([page.text('.materials .empty-state .text'), window._loading]).toEqual([FAILED, false]);
+      expect([page.text('.materials .empty-state'), window._loading]).toEqual(['暂无课程资料哦', false]);
       for (const reply of [{ beforeLesson: [video('前')] }, fault]) {
         page.replies.coursematerial = reply;
         document.dispatchEvent(new Event('visibilitychange'));
@@ -105,14 +104,10 @@ describe('the pages', () => {
     },
   );
 
-  test('a folder that cannot be loaded says so, even if it came without an id, and loads at its refresh', async () => {
-    const afterLesson = [folder('后', { pid: '' })];
-    const page = await open({ coursematerial: { afterLesson }, folderinfo: new Error('time-out') });
+  test('a folder opens also if it came without an id', async () => {
+    const page = await open({ coursematerial: { afterLesson: [folder('后', { pid: '' })] } });
     await page.click('后');
-    expect([page.text('h1'), page.text('.materials .empty-state .text')]).toEqual(['后', FAILED]);
-    page.replies.folderinfo = { materialList: [video('片')] };
-    await page.click('刷新', '.materials');
-    expect(page.rows()).toBe('片1MB');
+    expect(page.text('h1')).toBe('后');
   });
 
   test('without a network an empty page offers the cache, and loads by itself when the network is back', async () => {
