@@ -15,8 +15,8 @@ const numeric: ReadonlySet<string> = new Set([
   // Recorded lessons and their downloads.
   ...['isRhLesson', 'isMvpCourse', 'screenSwitch', 'liveStage', 'expireFlag', 'videoExpire', 'videoTimeLength'],
   ...['m3u8Byte', 'downloadVideoByte', 'sourceType'],
-  // The settings of a mixed room.
-  ...['teachType', 'show_switch'],
+  // The kind of teaching in a mixed room.
+  'teachType',
   // Chat, questions, marks and tests.
   ...['time', 'videoTime', 'createTime', 'courseCredit', 'errorRed', 'signtime', 'titletype', 'timestamp'],
   ...['isSignCountLimited', 'isFirstAdd', 'userStatus', 'exerciseNum', 'topicType', 'hasquestionList'],

@@ -52,7 +52,7 @@ export class FormatterExtInfo {
     }
     try {
       const [interactConfAll, styleConf] = [courseware.interactConf, courseware.styleConf].map((text = '{}') =>
-        fieldsOf(withNumbers(JSON.parse(text))),
+        fieldsOf(JSON.parse(text)),
       );
       return { interactConfAll, styleConf };
     } catch (error) {

@@ -53,11 +53,7 @@ test.for([
   [{ interactConf: interactConf({ teachType: 2 }, '16:9') }, [false, false], {}],
   [{ styleConf: '{"speed_switch":{"show_switch":1}}' }, [false, false], { show_switch: 1 }],
   // Some services write numbers as text.
-  [
-    { interactConf: interactConf('{"teachType":"2"}', '4:3'), styleConf: '{"speed_switch":{"show_switch":"1"}}' },
-    [false, true],
-    { show_switch: 1 },
-  ],
+  [{ interactConf: interactConf('{"teachType":"2"}', '4:3') }, [false, true], {}],
   [{ interactConf: interactConf('{"teachType":2}', '4:3'), styleConf: '{' }, [false, false], { show_switch: 0 }],
   [undefined, [false, false], { show_switch: 0 }],
 ])('the course-ware %j has the ratios %j and the speed switch %j', ([courseware, ratios, speed]) => {
