@@ -41,10 +41,10 @@ const THEME_ROOM = 11;
 /** These fields describe the download itself, so no service may set them. */
 const ofTask = ['id', 'type', 'url', 'extInfo', 'uid'];
 
-function packageOf(kind: number, pre: PreReply | null): object {
-  const room = pre?.init?.roomInfo?.liveRoomId;
+function packageOf(kind: number, { init, preloading }: PreReply): object {
+  const room = init?.roomInfo?.liveRoomId;
   const isOfRoom = ({ liveRoomIdList }: Packages) => listOf(liveRoomIdList).some((id) => String(id) === String(room));
-  const packages = room && listOf(pre?.preloading?.courseWare).find(isOfRoom);
+  const packages = room && listOf(preloading?.courseWare).find(isOfRoom);
   return (packages && listOf(packages.sourceList).find(({ sourceType }) => sourceType === kind)) || {};
 }
 
@@ -55,13 +55,14 @@ export async function gatherLesson(course: CourseFields, row: Row): Promise<Requ
   const { lessonId } = lessonInfo;
   if (!videoInfo) throw new Error(`the lesson ${lessonId} has no video`);
 
-  const playback = await $api.playbackinfo<{ playbackInfo?: object } | null>({ lessonId, courseId });
+  const { playbackInfo } = (await $api.playbackinfo<{ playbackInfo?: object } | null>({ lessonId, courseId })) ?? {};
   const { initroom } = (await $api.classroomEnter<EnterReply | null>({ courseId, lessonId })) ?? {};
-  const pre = await $api.classroomPrePost<PreReply | null>({
-    ...{ courseId, lessonId, product: 'tovrel', os: 'win', lcsversion: 6, protoVersion: 2 },
-    approuter: `${conf.OFFLINE_MIX_URL}?courseId=${courseId}&playbackDownload=1`,
-  });
-  const { mixRoomVideoInfo, courseWare } = pre?.preloading ?? {};
+  const pre =
+    (await $api.classroomPrePost<PreReply | null>({
+      ...{ courseId, lessonId, product: 'tovrel', os: 'win', lcsversion: 6, protoVersion: 2 },
+      approuter: `${conf.OFFLINE_MIX_URL}?courseId=${courseId}&playbackDownload=1`,
+    })) ?? {};
+  const { mixRoomVideoInfo, courseWare } = pre.preloading ?? {};
 
   const lesson = {
     isThree: screenConfig?.screenSwitch,
@@ -70,7 +71,7 @@ export async function gatherLesson(course: CourseFields, row: Row): Promise<Requ
     fileSize: videoInfo.downloadVideoByte,
     valueDate: videoInfo.videoExpire,
     videoTimeLength: videoInfo.videoTimeLength,
-    ...playback?.playbackInfo,
+    ...playbackInfo,
     mixRoomPlayBackData: {
       appId: initroom?.streamConf?.appId ?? '',
       scissorInfo: mixRoomVideoInfo?.transparentJson ?? '',
@@ -81,7 +82,7 @@ export async function gatherLesson(course: CourseFields, row: Row): Promise<Requ
     uiConfigData: packageOf(UI_CONFIG, pre),
     themeConfigData: packageOf(THEME_ROOM, pre),
     integrateRoomCheck: lessonInfo.isRhLesson,
-    bizLine: listOf(pre?.init?.switchConfig).find(({ name }) => name === 'bizLine')?.configVal ?? '',
+    bizLine: listOf(pre.init?.switchConfig).find(({ name }) => name === 'bizLine')?.configVal ?? '',
   };
   return omit(lesson, ofTask);
 }

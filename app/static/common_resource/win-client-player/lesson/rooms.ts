@@ -29,8 +29,8 @@ export const rememberRoom = (lessonId: string | null, roomId: number): void =>
 
 /** Returns what the record player gets. Without a network, that is only the video on disk. */
 export function sourceOf({ path = '', url }: Room, isOffline: boolean): { url: string; urlList: unknown[] } {
-  const groups = isOffline ? [] : listOf(url as unknown[]);
-  const [first] = typeof groups[0] === 'string' ? groups : listOf(groups[0] as unknown[]);
+  const groups = isOffline ? [] : listOf(url);
+  const [first] = typeof groups[0] === 'string' ? groups : listOf(groups[0]);
   return typeof first === 'string' ? { url: first, urlList: groups } : { url: path, urlList: [] };
 }
 
