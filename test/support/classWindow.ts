@@ -1,6 +1,6 @@
 // A room window for unit tests in jsdom, with its views and its bus. Each page in it gets its own copy of the kit.
 import { onTestFinished, vi } from 'vitest';
-import type { ViewRequest } from '@/hybrid/sharedIPC/v2/records';
+import type { ViewOptions } from '@/enum/views';
 
 // The first page in a test file takes longer, because the modules are compiled for it.
 vi.setConfig({ testTimeout: 30_000 });
@@ -8,7 +8,7 @@ vi.setConfig({ testTimeout: 30_000 });
 type Listener = (data: unknown, extInfo: object) => void;
 type Query = { id?: number; name?: string };
 
-export interface FakeView extends ViewRequest {
+export interface FakeView extends ViewOptions {
   id: number;
   isShrunk?: boolean;
   /** The code that was run in the view. */
@@ -31,7 +31,7 @@ export class ClassWindow {
   };
   readonly clientUI = { toast: vi.fn(), dialog: vi.fn() };
   readonly bvManager = {
-    createBrowserView: vi.fn(async (request: ViewRequest) =>
+    createBrowserView: vi.fn(async (request: ViewOptions) =>
       this.find(request) ? { errNo: 1 } : { errNo: 0, data: this.addView(request) },
     ),
     destroyBrowserView: async (query: Query) => this.destroy(this.find(query)?.id),
@@ -85,7 +85,7 @@ export class ClassWindow {
 
   overlays = (): FakeView[] => [...this.views.values()].filter(({ type }) => type === 'UIBV');
 
-  addView(request: ViewRequest): FakeView {
+  addView(request: ViewOptions): FakeView {
     const view = { ...request, id: ++this.lastId, scripts: [] };
     this.views.set(view.id, view);
     return view;
@@ -99,7 +99,7 @@ export class ClassWindow {
   private find = ({ id, name }: Query): FakeView | undefined =>
     id ? this.views.get(id) : [...this.views.values()].find((view) => view.name === name);
 
-  private shrink({ bounding, ...query }: Query & Pick<ViewRequest, 'bounding'>, isShrunk: boolean) {
+  private shrink({ bounding, ...query }: Query & Pick<ViewOptions, 'bounding'>, isShrunk: boolean) {
     Object.assign(this.find(query) ?? {}, { isShrunk }, bounding && { bounding });
     return { errNo: 0 };
   }

@@ -1,8 +1,8 @@
-import type { Place } from '@/hybrid/sharedIPC/v2/records';
+import type { ViewInfo } from '@/enum/views';
 import type { EventHandler } from '../classroom/pageApi';
 import type { CommonUIEvent, CommonUIProp } from './names';
 
-export type Bounding = Place;
+export type Bounding = ViewInfo['bounding'];
 
 /** An overlay's data. It is sent as JSON, so functions do not reach the overlay. */
 export interface OverlayParams extends Record<string, unknown> {

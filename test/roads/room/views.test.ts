@@ -2,8 +2,9 @@
 import '@test/support/unitSetup';
 import { expect, test, vi } from 'vitest';
 import MainWindow from '@/common/application/windows/room/MainWindowManager';
-import type { CrashNotice, ViewOptions } from '@/common/application/windows/views/types';
+import type { CrashNotice } from '@/common/application/windows/views/types';
 import { studentAppConfig } from '@/config/studentAppConfig';
+import type { ViewOptions } from '@/enum/views';
 import type { BrowserHost } from '@/shell/host';
 import { openHost } from '@test/support/host';
 import { decode, pixel } from '@test/support/pictures';

@@ -1,36 +1,6 @@
 // Records that pages of the second generation send with their requests and get as answers.
-
-export interface Place {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
-
-/** Names a view. The name counts only if there is no id. */
-export interface ViewQuery {
-  id?: number;
-  name?: string;
-}
-
-export interface ViewRequest extends ViewQuery {
-  name: string;
-  url?: string;
-  urlSearch?: { search?: string; hash?: string };
-  bounding?: Place;
-  /** "UIBV" for an overlay. */
-  type?: string;
-  /** Id of a page of the window. The overlay is removed when that page is reloaded, crashes or ends. */
-  endsWith?: number;
-  /** The view only shows something: clicks and keys reach what lies below it. */
-  isClickedThrough?: boolean;
-  /** Only for an update: the view gets the keyboard now, and gives it back when it is hidden or ends. */
-  takesKeys?: boolean;
-  zIndex?: number;
-  /** Name of the view to which this one belongs. */
-  parentBVName?: string;
-  sourceType?: number | string;
-}
+import type { ViewQuery } from '@/enum/views';
+import type { Rect } from '@/shell';
 
 export interface StyleRequest extends ViewQuery {
   cssCode: string;
@@ -42,7 +12,7 @@ export interface ScreenshotRequest {
   containerId?: number;
   containerName?: string;
   /** Without it, the whole page. */
-  rect?: Place | null;
+  rect?: Rect | null;
   fileType?: string;
   saveTo?: string;
   fileName?: string;
@@ -61,17 +31,6 @@ export interface StorageRequest {
   type: string;
   name: string;
   data?: unknown;
-}
-
-export interface ViewRecord {
-  id: number;
-  name: string;
-  url: string;
-  bounding: Place;
-  zIndex?: number;
-  /** Id of the window. */
-  parentId: number;
-  type?: string;
 }
 
 /** A record that a page has stored, as it was sent. */

@@ -2,6 +2,7 @@ import { apmTool, FlowHookId, v2MonitorManage } from '@/common/monitor';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { _isTips_ } from '@/config/testEnvironment';
 import { CatchStatus, ContainerFlag, MainWindowOptions } from '@/enum/container';
+import type { ViewInfo, ViewOptions, ViewQuery, ViewUpdate } from '@/enum/views';
 import { host, type HostWindow, type HostWindows, type Rect, type WindowOptions } from '@/shell';
 import { BwLog, BwmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -12,15 +13,7 @@ import { setMenu } from '../macMenu';
 import { isWebAddress, type LoadOptions, open } from '../open';
 import { pageScripts, type ScriptName } from '../pageScripts';
 import { BrowserViewManager } from '../views/BrowserViewManager';
-import type {
-  CrashNotice,
-  EyeModeOptions,
-  MessageTarget,
-  ViewInfo,
-  ViewOptions,
-  ViewQuery,
-  ViewUpdate,
-} from '../views/types';
+import type { CrashNotice, EyeModeOptions, MessageTarget } from '../views/types';
 import type { ViewRecord } from '../views/ViewRegistry';
 import { SHOW_WITHIN_MS, windowDefaults } from '../windowDefaults';
 import { listenToRoomWindow } from './listeners';

@@ -1,9 +1,9 @@
+import type { ViewInfo, ViewOptions, ViewQuery } from '@/enum/views';
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { v2MonitorManage } from '@/common/monitor';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { asWindow, type FakePage, FakeWindow } from '@test/support/fakeWindow';
 import { BrowserViewManager } from './BrowserViewManager';
-import type { ViewInfo, ViewOptions, ViewQuery } from './types';
 
 // Bootstrap scripts exist only after a build, and no page runs them here.
 vi.mock('../pageScripts', () => ({ pageScripts: () => ({}) }));

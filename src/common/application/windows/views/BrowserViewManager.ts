@@ -9,6 +9,7 @@ import {
   SuccessStatus,
 } from '@/enum/container';
 import { CrashedEventName, TargetType } from '@/enum/ipc';
+import type { ViewInfo, ViewOptions, ViewQuery, ViewUpdate } from '@/enum/views';
 import { BvmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import type { HostWindow, Rect } from '@/shell';
@@ -18,17 +19,7 @@ import { pageScripts } from '../pageScripts';
 import { KRVBrowserView } from './KRVBrowserView';
 import { whenOverlayFails } from './listeners';
 import { reportError, reportSuccess, track } from './reports';
-import type {
-  CrashNotice,
-  EyeModeOptions,
-  MessageInfo,
-  MessageTarget,
-  OtherView,
-  ViewInfo,
-  ViewOptions,
-  ViewQuery,
-  ViewUpdate,
-} from './types';
+import type { CrashNotice, EyeModeOptions, MessageInfo, MessageTarget, OtherView } from './types';
 import { ViewPages } from './ViewPages';
 import { GLOBAL_BV_ID_NAME_MAP, infoOf, type ViewRecord, ViewRegistry } from './ViewRegistry';
 import { ViewStack } from './ViewStack';

@@ -1,7 +1,8 @@
+import type { ViewQuery } from '@/enum/views';
 import { BvmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import type { KRVBrowserView } from './KRVBrowserView';
-import type { EyeModeOptions, MessageInfo, MessageTarget, ViewQuery } from './types';
+import type { EyeModeOptions, MessageInfo, MessageTarget } from './types';
 import type { ViewRegistry } from './ViewRegistry';
 
 /** What the client does inside the pages of a window's views. */

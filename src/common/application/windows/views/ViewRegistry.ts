@@ -1,7 +1,7 @@
+import type { ViewInfo, ViewQuery } from '@/enum/views';
 import { BvmLog } from '@/logger';
 import type { HostPage } from '@/shell';
 import type { KRVBrowserView } from './KRVBrowserView';
-import type { ViewInfo, ViewQuery } from './types';
 
 export interface ViewRecord {
   id: number;

@@ -1,10 +1,11 @@
 import { BrowserViewStatus, BrowserViewType, SuccessStatus } from '@/enum/container';
+import type { ViewInfo, ViewQuery } from '@/enum/views';
 import type { HostWindow, Rect } from '@/shell';
 import { BvmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import type { KRVBrowserView } from './KRVBrowserView';
 import { reportSuccess } from './reports';
-import type { OtherView, ViewInfo, ViewQuery } from './types';
+import type { OtherView } from './types';
 import type { ViewRegistry } from './ViewRegistry';
 import { ZIndexManager } from './ZIndexManager';
 

@@ -1,25 +1,26 @@
 // What pages ask about the window of a class, its views, and the way through the class.
+import type { ViewInfo, ViewOptions, ViewQuery, ViewUpdate } from '@/enum/views';
 import { anything, shape } from '../../contract';
-import type { RoomMove, ScreenshotRequest, StyleRequest, ViewQuery, ViewRecord, ViewRequest } from '../records';
+import type { RoomMove, ScreenshotRequest, StyleRequest } from '../records';
 import { type EV2Reply, like, reply, type RequestTable } from '../request';
 
 /** A view without a name could neither be found nor closed. */
-const namedView = (value: unknown): value is ViewRequest => like<Partial<ViewRequest>>(value) && Boolean(value.name);
+const namedView = (value: unknown): value is ViewOptions => like<Partial<ViewOptions>>(value) && Boolean(value.name);
 
 /** The views of the room window: `ZI2Dodeve.bvManager`. */
 export const viewRequests = {
   EV2CreateBrowserView: {
     argument: namedView,
-    answer: reply<Partial<ViewRecord> & { bvId?: number; errMsg?: unknown }>,
+    answer: reply<Partial<ViewInfo> & { bvId?: number; errMsg?: unknown }>,
   },
   EV2DestroyBrowserView: { argument: like<ViewQuery> },
-  EV2UpdateBrowserView: { argument: like<ViewRequest>, answer: reply<{ bvId?: number; name?: string }> },
+  EV2UpdateBrowserView: { argument: like<ViewUpdate>, answer: reply<{ bvId?: number; name?: string }> },
   EV2SetTopBrowserView: { argument: like<{ options: string | ViewQuery }> },
   EV2SetBottomBrowserView: { argument: like<{ options: string | ViewQuery }> },
   EV2DestroyAllBrowserView: {},
-  EV2GetTopBrowserView: { answer: reply<ViewRecord | null> },
-  EV2GetBottomBrowserView: { answer: reply<ViewRecord | null> },
-  EV2GetBrowserViews: { answer: reply<ViewRecord[]>, hidden: true },
+  EV2GetTopBrowserView: { answer: reply<ViewInfo | null> },
+  EV2GetBottomBrowserView: { answer: reply<ViewInfo | null> },
+  EV2GetBrowserViews: { answer: reply<ViewInfo[]>, hidden: true },
   EV2JudgeTopBrowserView: { argument: like<ViewQuery[]>, answer: shape<EV2Reply & { topName?: string }> },
   EV2CallbackNative: { argument: like<{ name: string; data?: unknown }>, answer: shape<EV2Reply | undefined> },
   EV2SetBrowserViewStatus: { argument: like<ViewQuery & { status: string }> },
@@ -28,13 +29,13 @@ export const viewRequests = {
   EV2InsertCssToBrowserView: { argument: like<StyleRequest>, answer: shape<EV2Reply & { insertedKey?: string }> },
   EV2RemoveBrowserViewInsertedCss: { argument: like<ViewQuery & { key: string }> },
   EV2ExecuteJavaScript: { argument: like<ViewQuery & { code: string }> },
-  EV2GetBrowserViewInfo: { argument: like<ViewQuery>, answer: reply<ViewRecord | null> },
+  EV2GetBrowserViewInfo: { argument: like<ViewQuery>, answer: reply<ViewInfo | null> },
   /** If the call is refused, the answer is false as well. */
   EV2HasBrowserView: { argument: like<ViewQuery>, answer: shape<boolean> },
   /** Takes the view out of sight and out of the way; its page goes on running. */
   EV2SetMiniSizeBrowserView: { argument: like<ViewQuery> },
   /** Shows the view again, at the place that is given. */
-  EV2SetDefaultSizeBrowserView: { argument: like<ViewRequest> },
+  EV2SetDefaultSizeBrowserView: { argument: like<ViewQuery & Pick<ViewOptions, 'bounding'>> },
 } as const satisfies RequestTable;
 
 /** The room window itself. */
