@@ -14,6 +14,7 @@ export const EVENTS = {
   LIVING_LOADING: 'showLivingLoading',
   ENTER_LIVE_CLASS: 'enterLiveClass',
   FINISH_CLOSE_BV: 'finishCloseBV',
+  LOGIN_EXPIRED: 'loginExpired',
   // Reserved: nothing in this application sends or handles them.
   PAGE_REFRESH: 'pageRefresh',
   GOTO_NOLOGIN: 'tonologin',
@@ -38,6 +39,8 @@ interface Payloads {
   getCacheList: [callback: (files: { endedFiles?: Courses }) => void];
   checkUpdate: [boolean, boolean];
   showLivingLoading: [isShown: boolean];
+  /** When the request was made that a service has refused, on the clock of `performance.now`. */
+  loginExpired: [askedAt: number];
 }
 
 type EventName = (typeof EVENTS)[keyof typeof EVENTS];

@@ -5,8 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 
-const { reloginForShortTime, $toast } = vi.hoisted(() => ({ reloginForShortTime: vi.fn(), $toast: vi.fn() }));
-vi.mock('../session', () => ({ reloginForShortTime }));
+const { $toast } = vi.hoisted(() => ({ $toast: vi.fn() }));
 vi.mock('../widgets/toast', () => ({ $toast }));
 
 let answer: [status: number, body: unknown];
@@ -25,6 +24,9 @@ history.replaceState(null, '', '/home?os=macos&versionCode=500&__tips__=1&__tips
 localStorage.setItem('versionName', '4.2.0');
 const { $api, http } = await import('.');
 const { homeAppStore } = await import('../store');
+const { eventBus } = await import('../eventBus');
+const loginExpired = vi.fn();
+eventBus.$on('loginExpired', loginExpired);
 Object.assign(http.defaults, { adapter: 'fetch' });
 http.interceptors.request.use((request) => ({
   ...request,
@@ -79,13 +81,13 @@ test.each<[number, unknown, unknown, string]>([
   expect($toast).not.toHaveBeenCalled();
   await expect($api.getpage({}, { errorToast: true })).rejects.toEqual(reason);
   expect($toast.mock.calls).toEqual([[{ msg }]]);
-  expect(reloginForShortTime).not.toHaveBeenCalled();
+  expect(loginExpired).not.toHaveBeenCalled();
 });
 
 test.each([3, 99])('errNo %i signs the pupil out without a word', async (errNo) => {
   answer = [200, { errNo }];
   await expect($api.getUserInfo({}, { errorToast: true })).rejects.toEqual({ errNo });
-  expect(reloginForShortTime).toHaveBeenCalledOnce();
+  expect(loginExpired).toHaveBeenCalledOnce();
   expect($toast).not.toHaveBeenCalled();
 });
 

@@ -4,7 +4,7 @@ import axios, { type AxiosRequestConfig, type AxiosResponse } from 'axios';
 import { isNil, omitBy } from 'lodash-es';
 import { withNumbers } from '@/enum/answers';
 import { getUrlParam } from '@kit/query';
-import { reloginForShortTime } from '../session';
+import { eventBus } from '../eventBus';
 import { pageStorage } from '../storage';
 import { appId, homeAppStore } from '../store';
 import { $toast } from '../widgets/toast';
@@ -88,7 +88,7 @@ export async function send(request: AxiosRequestConfig, { errorToast, cancelConf
   const { errNo = NaN, errstr, data } = (body ?? {}) as Envelope;
   if (status !== 200) tell(`网络不好，请重试（状态码：${status}）`);
   else if (errNo === 0) return data || body;
-  else if (LOGIN_EXPIRED.includes(errNo)) reloginForShortTime(askedAt);
+  else if (LOGIN_EXPIRED.includes(errNo)) eventBus.$emit('loginExpired', askedAt);
   else tell(errstr || '出问题了~请检查响应信息');
   throw body;
 }

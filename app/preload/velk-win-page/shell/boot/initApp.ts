@@ -2,7 +2,7 @@ import { getUrlParam } from '@kit/query';
 import { conf, onHost } from '../conf';
 import { eventBus } from '../eventBus';
 import { setTrackingGlobal } from '../monitoring/tracking';
-import { learnPupil } from '../session';
+import { learnPupil, reloginForShortTime } from '../session';
 import { pageStorage } from '../storage';
 import { homeAppStore } from '../store';
 
@@ -23,6 +23,7 @@ export function initApp(callback: () => void): void {
     pageStorage.set('vsCode', versionCode ?? '');
   });
 
+  eventBus.$on('loginExpired', reloginForShortTime);
   conf.KCefClient.IdeBvSDK?.afterCurrentBVClose?.(() => eventBus.$emit('finishCloseBV'));
 
   if (isLogin) void learnPupil();
