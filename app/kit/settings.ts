@@ -1,5 +1,5 @@
 // What differs between deployments and several applications need. Their own settings include these.
-import { schoolDomains } from '../preload/velk-win-page/sdk/settings';
+import { hosts, schoolDomains, testHosts } from '../preload/velk-win-page/sdk/settings';
 
 export const settings = {
   schoolDomains,
@@ -10,7 +10,7 @@ export const settings = {
    * `isTrackTest=1&connectCode=CODE`. It must be off for pupils, because any outside link can write that address.
    */
   allowTestByAddress: false,
-  imageHost: 'https://static.korvani.test/pictures/',
-  testImageHost: 'https://static-test.korvani.test/pictures/',
-  numberedImageHost: (digits: string) => `https://img${digits}.korvani.test/pictures/`,
+  imageHost: `https://${hosts.static}/pictures/`,
+  testImageHost: `https://${testHosts.pictures}/pictures/`,
+  numberedImageHost: (digits: string) => `https://${hosts.numberedPictures(digits)}/pictures/`,
 };

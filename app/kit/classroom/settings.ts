@@ -1,11 +1,11 @@
 // What differs from one deployment to the next.
+import { hosts, testHosts } from '../../preload/velk-win-page/sdk/settings';
 import { settings as shared } from '../settings';
 
 export const settings = {
   ...shared,
-  /** Where the school tries its pages before pupils get them. */
-  testDomains: ['docker.korvani.test', 'test.korvani.test'],
-  statisticsOrigin: 'https://stat.korvani.test',
+  testDomains: testHosts.endings,
+  statisticsOrigin: `https://${hosts.statistics}`,
   /** The number of the school's customer service, as pupils see it. */
   servicePhone: '400-000-0000',
 };

@@ -1,9 +1,10 @@
 // What differs from one deployment to the next.
+import { hosts, testHosts } from '../settings';
 
 export const settings = {
-  webOrigin: 'https://www.korvani.test',
-  routeOrigin: 'https://static.korvani.test',
-  dockerRouteOrigin: 'https://static-docker.korvani.test',
+  webOrigin: `https://${hosts.main}`,
+  routeOrigin: `https://${hosts.static}`,
+  dockerRouteOrigin: `https://${testHosts.routes}`,
   /** Names this product's route table. */
   routerPlatform: 'korvani',
 };
