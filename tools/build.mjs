@@ -128,7 +128,7 @@ function kinds(src, app, school) {
     },
     {
       // jQuery for pages that load the player's widgets. The player itself does not need it.
-      entryPoints: [`${sharedFolders.kit}/widgets/offered/common.ts`],
+      entryPoints: [`${sharedFolders.kit}/widgets/forPages/common.ts`],
       outfile: join(builtPlace(player), 'common.js'),
       ...page,
     },

@@ -7,5 +7,5 @@ import './carousel';
 import './downloads/DownloadManager';
 import './exam';
 import './exam/handleClassExam';
-import './offered/modules';
+import './forPages/modules';
 import './readAlong';
