@@ -44,7 +44,7 @@ export const GO_CLASSROOM_URL_KEY = PC_STAGE_ENUM.ENTER;
 
 // Events on `eventHub`
 
-/** Between the long connection and the signal router. */
+/** Between the long connection and the signal router. The client emits only `LCS_ON_MESSAGE`. @offered: the others. */
 export const LCS_EVENT = {
   LCS_INIT: 'LCS_INIT',
   LCS_ON_MESSAGE: 'LCS_ON_MESSAGE',
@@ -56,7 +56,7 @@ export const LCS_EVENT = {
 } as const;
 export type LCS_EVENT = (typeof LCS_EVENT)[keyof typeof LCS_EVENT];
 
-/** From the signal router to those who use signals. */
+/** From the signal router to those who use signals. The client emits only `SP_ON_MESSAGE`. @offered: the others. */
 export const SP_EVENT = {
   SP_INIT: 'SP_INIT',
   SP_ON_MESSAGE: 'SP_ON_MESSAGE',
@@ -65,10 +65,11 @@ export const SP_EVENT = {
 } as const;
 export type SP_EVENT = (typeof SP_EVENT)[keyof typeof SP_EVENT];
 
+/** The pupil ends the client in the home page. `IAppGlobalEventEnum.APP_QUIT` comes at every end. */
 export const APP_GLOBAL_EVENTS = { APP_QUIT: 'APP_QUIT' } as const;
 export type APP_GLOBAL_EVENTS = (typeof APP_GLOBAL_EVENTS)[keyof typeof APP_GLOBAL_EVENTS];
 
-/** Between the offline lesson queue and its downloads. */
+/** Between the offline lesson queue and its downloads. The client emits only `OFF_JOB_RESPONSE`. @offered: the others. */
 export const OFFLINE_EVENT = {
   OFF_JOB_RESPONSE: 'OFF_JOB_RESPONSE',
   OFF_NEED_STOP: 'OFF_NEED_STOP',

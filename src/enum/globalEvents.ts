@@ -1,6 +1,9 @@
 import type { AppEvents, HostPage, ProcessGone, Refusable } from '@/shell';
 
-/** Events of the application-wide hub of the main process. */
+/**
+ * Events of the application-wide hub of the main process. @offered: `APP_WINDOW_ALL_CLOSED`, `APP_FLOW_CHANGE_CHANNEL`,
+ * `APP_EXIT_APP`, `APP_RESTART` and `APP_RENDER_CHANNEL`, which the client never emits.
+ */
 export const IAppGlobalEventEnum = {
   ACTIVATE: 'ACTIVATE',
   APP_READY: 'APP_READY',
