@@ -116,8 +116,9 @@ export class LoginViews {
     return areValid;
   }
 
-  /** Returns whether the phone number is valid, and warns the pupil if it is not. */
+  /** Returns whether the view's phone number is valid, if it asks for one, and warns the pupil if it is not. */
   checkPhone(): boolean {
+    if (!this.pageChildren.phone) return true;
     const phone = this.valueOfField('phone');
     if (!isPhone(phone)) this.warningMsg(phone ? '手机号格式不正确' : '请输入手机号');
     return isPhone(phone);
