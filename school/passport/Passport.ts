@@ -1,5 +1,4 @@
-// The accounts and their rules. After a wrong guess, or without an account, a pupil must solve a puzzle first. After
-// three
+// The accounts and their rules. After a wrong guess, or without an account, a pupil must solve a puzzle first. After three
 // wrong passwords the end of the ID card's number is needed, too. New accounts last as long as the school runs.
 import { createHash, randomInt } from 'node:crypto';
 import { brother, pupil } from '../world';
