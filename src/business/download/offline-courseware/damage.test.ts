@@ -1,9 +1,11 @@
+import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { segmentsOf } from '@school/media/videos';
 import { without } from '@test/support/segments';
+import { notOnWindows } from '@test/support/systems';
 import { playableList } from './damage';
 
 const folder = mkdtempSync(join(tmpdir(), 'segments-'));
@@ -31,6 +33,13 @@ test.for<[string, Buffer | undefined]>([
   const lines = (await playableList(['#EXTM3U', before, damaged, after].join('\n'))).split('\n');
   const around = '#EXT-X-DISCONTINUITY';
   expect(lines).toEqual(['#EXTM3U', before, around, '#DAMAGED', before, around, after, '#EXT-X-ENDLIST', '']);
+});
+
+notOnWindows('a pipe in the place of a segment counts as damaged, and nobody waits for it', async () => {
+  const [whole, pipe] = ['0.ts', 'pipe.ts'].map((name) => join(folder, name));
+  writeFileSync(whole, segment());
+  execFileSync('mkfifo', [pipe]);
+  expect(await playableList([whole, pipe].join('\n'))).toContain('#DAMAGED');
 });
 
 test('segments at the beginning that lack a track are replaced, but no more than half of the lesson', async () => {

@@ -1,13 +1,17 @@
 // Replaces damaged segments in the playlist of a lesson. At a missing or damaged segment, a browser would end the video
 // or show everything after it at the wrong time.
-import { open, readFile } from 'node:fs/promises';
 import { finished, FIRST_BYTE, isSegment, PACKET, replaceDamaged, tracksIn } from '@/utils/segments';
 import { sleep } from '@/utils/timer';
+import { openFile } from './openFile';
 
 /** The table of a segment's tracks lies in one of its first packets. */
 const START = 10 * PACKET;
 /** How many segments are checked at the same time. */
 const AT_ONCE = 8;
+/** How much of a segment is in memory at once. Its size is a multiple of a packet's. */
+const PIECE = 5000 * PACKET;
+/** A segment is checked up to here. They usually have a few megabytes. */
+const LONGEST = 100 * PIECE;
 /** How long the whole check may take, because the pupil waits for it. Segments not checked by then count as whole. */
 const LOOK_MS = 1500;
 /** How long the check of the segments' inner parts may take. A whole lesson has hundreds of megabytes. */
@@ -18,7 +22,7 @@ const MIDDLE_MS = 500;
  * Returns the number of the segment's tracks, or nothing if it is damaged.
  */
 async function tracksOfWhole(path: string): Promise<number | undefined> {
-  const file = await open(path).catch(() => undefined);
+  const file = await openFile(path).catch(() => undefined);
   if (!file) return undefined;
   try {
     const { size } = await file.stat();
@@ -37,9 +41,21 @@ async function tracksOfWhole(path: string): Promise<number | undefined> {
 
 /** Checks the beginning of every packet. A failing disk damages blocks anywhere, and a packet begins in each block. */
 async function hasWholePackets(path: string): Promise<boolean> {
-  const content = await readFile(path).catch(() => Buffer.alloc(0));
-  for (let at = 0; at < content.length; at += PACKET) if (content[at] !== FIRST_BYTE) return false;
-  return content.length > 0;
+  const file = await openFile(path).catch(() => undefined);
+  if (!file) return false;
+  const piece = Buffer.alloc(PIECE);
+  try {
+    for (let from = 0; from < LONGEST; from += PIECE) {
+      const { bytesRead } = await file.read(piece, 0, PIECE, from);
+      for (let at = 0; at < bytesRead; at += PACKET) if (piece[at] !== FIRST_BYTE) return false;
+      if (bytesRead < PIECE) return from + bytesRead > 0;
+    }
+    return true;
+  } catch {
+    return false;
+  } finally {
+    await file.close();
+  }
 }
 
 /**

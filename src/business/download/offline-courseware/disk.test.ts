@@ -69,6 +69,14 @@ it('writes a playable playlist, but not for other files or for files outside of 
   }
 });
 
+it('a playlist that others have written leads to no file outside of its lesson', async () => {
+  const folder = join(video, '7_a');
+  const lines = ['0.ts', '../../secret.ts', '/etc/passwd', '\\\\host\\share\\1.aac'];
+  const path = write(join(folder, 'a.m3u8'), encodeM3u8({ content: lines.join('\n'), filename: 'a.m3u8' }));
+  const list = readFileSync(await createTempM3U8File(path), 'utf8').split('\n');
+  expect(list.slice(0, 4)).toEqual(['0.ts', 'secret.ts', 'passwd', '1.aac'].map((name) => `${folder}/${name}`));
+});
+
 it('a lesson in an earlier root is kept until the pupil removes it, and then its files go', async () => {
   const earlier = join(oldRoot, 'earlier/video');
   const lesson = (id: string, path: string) => ({ id, status: 6, path, extInfo: { uid: 7 } });

@@ -1,4 +1,4 @@
-import { createWriteStream } from 'node:fs';
+import { createWriteStream, lstatSync, rmSync, statSync } from 'node:fs';
 import { rm, stat } from 'node:fs/promises';
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import type { Readable } from 'node:stream';
@@ -13,6 +13,18 @@ const SUFFIX = '.partial';
 const WRITE_BUFFER = 256 * 1024;
 
 const beingWritten = new Set<string>();
+
+/**
+ * Removes what others have prepared in the file's place: a link through which the download would overwrite one of the
+ * pupil's own files, or a pipe. A partial file that a killed client has left behind is overwritten.
+ */
+function clear(path: string): void {
+  const found = lstatSync(path, { throwIfNoEntry: false });
+  if (!found || found.isDirectory() || (found.isFile() && found.nlink === 1)) return;
+  // Nothing is lost in a device.
+  if (statSync(path, { throwIfNoEntry: false })?.isCharacterDevice()) return;
+  rmSync(path);
+}
 
 /**
  * Returns the header value that identifies this state of the file, so that the rest can be asked for later. There is
@@ -44,6 +56,7 @@ export class PartialFile {
     const isRest = response.statusCode !== 200;
     if (!isRest) this.version = versionOf(response);
     this.path ??= claim(beside);
+    if (!isRest) clear(this.path);
     const file = createWriteStream(this.path, { flags: isRest ? 'a' : 'w', highWaterMark: WRITE_BUFFER, flush: true });
     let breakage: Error | undefined;
     // If the connection breaks, the bytes that have arrived are still written.

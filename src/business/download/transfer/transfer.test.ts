@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { link, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
@@ -9,6 +9,7 @@ import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import type { Answer, Answerer } from '@school/answers';
 import { startSchool } from '@school/server';
+import { notOnWindows } from '@test/support/systems';
 import { enrol } from '@test/support/units';
 import { transfer, type TransferFault, type TransferProgress } from './index';
 
@@ -111,6 +112,20 @@ it('has only a partial name while it runs, and none after a stop', async () => {
   await expect(transfer(url, folder, { signal: stop.signal })).rejects.toMatchObject({ fault: 'stopped' });
   expect(await readdir(folder)).toEqual([]);
   expect(school.requests).toHaveLength(1);
+});
+
+notOnWindows('a link in the place of the partial file does not lead to another file of the pupil', async () => {
+  answer('/a.bin', { body });
+  const diary = join(folder, 'diary');
+  await writeFile(diary, 'mine');
+  for (const prepare of [symlink, link]) {
+    await prepare(diary, join(folder, 'a.bin.partial'));
+    await transfer(url, folder);
+    expect([await readFile(diary, 'utf8'), (await readFile(join(folder, 'a.bin'))).equals(body)]).toEqual([
+      'mine',
+      true,
+    ]);
+  }
 });
 
 it.runIf(existsSync('/dev/full'))('tells a full disk apart', async () => {
