@@ -50,6 +50,8 @@ const rights = {
   ask: near,
   /** Open the print preview, which covers the window. */
   print: trusted,
+  /** Open the browser's dialog for passkeys, which covers the window. */
+  showPasskeys: near,
   /** Play sound before the person has clicked. */
   playSound: near,
 

@@ -29,6 +29,8 @@ const DISABLED = [
   'TreatUnsafeDownloadsAsActive',
   // It would ask the browser's maker for the time.
   'NetworkTimeServiceQuerying',
+  // The browser crashes if a page in one of the client's frames asks for an identity card.
+  'WebIdentityDigitalCredentials',
 ];
 
 const ofSystem: Partial<Record<NodeJS.Platform, string[]>> = {

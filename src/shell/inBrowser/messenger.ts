@@ -165,6 +165,14 @@ function keepFromPrinting(): void {
   });
 }
 
+/**
+ * The browser's dialog for passkeys covers the whole window, however small the page is. So the page finds a browser that
+ * has no passkeys.
+ */
+function keepFromPasskeys(): void {
+  Reflect.deleteProperty(Navigator.prototype, 'credentials');
+}
+
 /** The client shows no dialogs of a stranger's frame. So the frame opens none, and its scripts go on. */
 function keepFromAsking(): void {
   Object.assign(globalThis, { alert: () => undefined, confirm: () => false, prompt: () => null });
@@ -191,6 +199,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   if (!may(standing, 'shareWorkers')) keepFromSharedWorkers();
   if (!may(standing, 'print')) keepFromPrinting();
   if (!may(standing, 'ask')) keepFromAsking();
+  if (!may(standing, 'showPasskeys')) keepFromPasskeys();
   if (!may(standing, 'leadPage')) letSetDomain();
   if (toHost && may(standing, 'playSound')) awaitSound(toHost);
   // A document that a stranger has brought may speak as well, but all that it asks is refused.

@@ -39,6 +39,7 @@ const page = `<!doctype html><title>Asks</title><body><script>
       camera: await attempt(() => navigator.mediaDevices.getUserMedia({ video: true })),
       shared: 'SharedWorker' in window,
       print: 'print' in window,
+      passkeys: 'credentials' in navigator,
       ask: confirm(program),
       reach: await attempt(() => top.KCefClient),
     };
@@ -82,7 +83,7 @@ afterAll(() => {
 });
 
 /** What frames may do: this, and nothing else. */
-const all = 'program login picture files service socket camera shared print ask';
+const all = 'program login picture files service socket camera shared print passkeys ask';
 const near = 'service socket';
 const sandboxed = { sandbox: 'allow-scripts allow-modals' };
 const around = 'https://www.korvani.test/page';
@@ -93,8 +94,8 @@ const kinds: [name: string, address: string, may: string, properties?: object][]
   ['a page of the school', ofSchool, all],
   ['a page of the school at another port', 'https://course.korvani.test:8443/page', all],
   ['a page of the client', 'https://client.invalid/lecture/page.html', all],
-  ['course-ware', 'https://app.ashvane.invalid/courseware_local_app/page.html', `${near} ask`],
-  ['a page of this machine', 'http://127.0.0.1:PORT/page', `${near} shared ask`],
+  ['course-ware', 'https://app.ashvane.invalid/courseware_local_app/page.html', `${near} passkeys ask`],
+  ['a page of this machine', 'http://127.0.0.1:PORT/page', `${near} shared passkeys ask`],
   ['an upload at a service of the school', 'https://upload.korvani.test/page', ''],
   ['a stranger in the school’s domain', 'https://neighbour.korvani.test/page', ''],
   ['a stranger', stranger, ''],
