@@ -77,7 +77,8 @@ export const hdFolder = (lecturePath: string, id: RoomId): string => folderPath(
 
 const isSegment = (name: unknown): boolean => Number.isFinite(name) || isPlainName(name);
 
-function urlsOf({ url, cdnUrlList }: ResourceItem): unknown[] {
+/** Returns the addresses of a package, the best one first. */
+export function urlsOf({ url, cdnUrlList }: Pick<ResourceItem, 'url' | 'cdnUrlList'>): unknown[] {
   const mirrors = listOf<unknown>(cdnUrlList).map((mirror) => (isObject(mirror) ? mirror.url : mirror));
   const usable = mirrors.filter(Boolean);
   return usable.length > 0 ? usable : [url];
