@@ -42,9 +42,15 @@ export const isList = (value: unknown): boolean =>
   Array.isArray(value) ||
   (typeof value === 'object' && value !== null && Object.keys(value).every((key) => /^\d+$/.test(key)));
 
-/** Returns the entries of a list, or none if the service has not sent a list. Empty entries are left out. */
+/** Returns all that a list holds as it was sent, such as an id of 0, or nothing if the service has not sent a list. */
+export const valuesOf = (list: unknown): unknown[] => (isList(list) ? Object.values(list as unknown[]) : []);
+
+/**
+ * Returns the records or texts in a list, or none if the service has not sent a list. Empty entries are left out, so this
+ * is not for lists whose places have a meaning, nor for numbers.
+ */
 export function listOf<Entry>(list: readonly Entry[] | null | undefined): Entry[];
 export function listOf(list: unknown): unknown[];
 export function listOf(list: unknown): unknown[] {
-  return isList(list) ? Object.values(list as unknown[]).filter(Boolean) : [];
+  return valuesOf(list).filter(Boolean);
 }

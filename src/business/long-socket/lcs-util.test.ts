@@ -37,6 +37,7 @@ test.each([
   ],
   [[restoreItem(['a'])], ['a']],
   [{ 1: restoreItem({ 0: 'a', 2: 'b' }) }, ['a', 'b']],
+  [[restoreItem([0, null, 1])], [0, 1]],
   [[restoreItem('[1,')], []],
   [[{ msg_data: '{' }], []],
   [undefined, []],

@@ -1,7 +1,7 @@
 // Addresses of the service, and functions that read its messages. These functions do not throw, whatever a frame holds.
 import { attempt, isError } from 'lodash-es';
 import { LCS_ALI, LCS_TX } from '@/apis';
-import { isList, listOf } from '@/enum/answers';
+import { isList, listOf, valuesOf } from '@/enum/answers';
 import { LCSManagerLog } from '@/logger';
 import { isObject } from '@/utils/kinds';
 import type { DataCentre, Fields } from './declare';
@@ -116,5 +116,5 @@ export function formatMsgList(list: unknown): { signal_id?: unknown; interact_co
   const complain = complaint('parseError');
   const data = recordOf(recordOf(first.msg_data, complain)?.data, complain);
   const ids = parsed(data?.interact_contain_id, complain);
-  return { signal_id: first.signal_id, interact_contain_id: listOf(ids) };
+  return { signal_id: first.signal_id, interact_contain_id: valuesOf(ids).filter((id) => id !== null) };
 }

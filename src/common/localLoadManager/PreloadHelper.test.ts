@@ -109,6 +109,39 @@ it.each<[what: string, archive: (module: ModulePackage) => Answer]>([
   expect(await onDisk('.')).toEqual([good.name, `${good.name}.tar`, 'prefix.json'].sort());
 });
 
+it('tries a package again with growing pauses, until it comes', async () => {
+  const { announce, asked, onDisk } = modules('repeated');
+  const one = version('late', 'text');
+  const tries = [];
+  for (let requests = 0; requests < 8; requests++) {
+    await announce([one], { status: 503 });
+    tries.push(asked.length);
+  }
+  expect(tries).toEqual([1, 2, 2, 3, 3, 3, 3, 4]);
+  for (let requests = 0; requests < 8; requests++) await announce([one]);
+  expect([await onDisk('late'), asked.length]).toEqual([[one.hash], 5]);
+});
+
+it('does not begin a package again that is still on its way', async () => {
+  const one = version('slow', 'text');
+  let requests = 0;
+  onTestFinished(
+    school.answer(archivePath(one), async () => {
+      requests++;
+      await new Promise((done) => setTimeout(done, 50));
+      return { body: packageArchive(one) };
+    }),
+  );
+  const tarURL = `https://static.korvani.test${archivePath(one)}`;
+  const message = {
+    type: 'all',
+    params: { tarURL, dest: join(root, 'slow'), filename: one.name, hash: one.hash },
+  } as const;
+  const download = new PackageDownload();
+  await Promise.all([download.run(message), download.run(message)]);
+  expect([requests, await readdir(join(root, 'slow'))]).toEqual([1, ['slow', 'slow.tar']]);
+});
+
 it.each<[what: string, damage: (version: string) => Promise<unknown>]>([
   ['whose files are empty', (folder) => truncate(join(folder, 'js/main.js'))],
   ['whose files hold only zeros', (folder) => writeFile(join(folder, 'js/main.js'), Buffer.alloc(4))],

@@ -31,6 +31,9 @@ export const DEST = isDev
 const PERIOD_MS = 300_000;
 const SORT_COUNT = 2;
 
+/** The longest pause of a download that fails again and again, in periods. This makes four hours. */
+const LONGEST_PAUSE = 48;
+
 export interface LocalModule {
   /** Folder of the version in use. */
   root: string;
@@ -51,8 +54,8 @@ export class PreloadHelper {
   private readonly emptyCache = new Set<string>();
   /** Versions on disk whose files have been checked in this run. */
   private readonly whole = new Set<string>();
-  /** Versions that have been requested in this run. Even if a download fails, it is not repeated. */
-  private readonly asked = new Set<string>();
+  /** The versions that were requested in this run, with the periods until the next try and the length of the next pause. */
+  private readonly asked = new Map<string, { left: number; nextPause: number }>();
   private timer: { cancel(): void } | undefined;
   private scan: Promise<void> | undefined;
   private isFirstQuery = true;
@@ -182,10 +185,23 @@ export class PreloadHelper {
     if (!isPlainName(hash)) return;
     this.cacheHash.set(name, hash);
     const version = `${name}/${hash}`;
-    if (this.holds(name, hash) || this.emptyCache.has(hash) || this.asked.has(version)) return;
-    this.asked.add(version);
+    if (this.holds(name, hash) || this.emptyCache.has(hash) || !this.isDue(version)) return;
     TalvikLog.info('向子进程发送消息内容: ', { url, name, hash });
     this.download({ type: 'all', params: { tarURL: url, dest: this.dest, filename: name, hash } });
+  }
+
+  /**
+   * Called once in each period in which the version is missing. The download process does not report failures, so such a
+   * version is requested again, after pauses that grow from one period to the longest.
+   */
+  private isDue(version: string): boolean {
+    const { left, nextPause } = this.asked.get(version) ?? { left: 0, nextPause: 1 };
+    if (left > 1) {
+      this.asked.set(version, { left: left - 1, nextPause });
+      return false;
+    }
+    this.asked.set(version, { left: nextPause, nextPause: Math.min(2 * nextPause, LONGEST_PAUSE) });
+    return true;
   }
 
   async _writePrefix(): Promise<void> {

@@ -15,6 +15,9 @@ import { copyEntry } from '../system/file/entries';
 /** No package is nearly as large as this. The limit keeps an endless download from filling the disk. */
 const MOST_BYTES = 1024 ** 3;
 
+/** A connection that is silent for so long has broken, for example while the computer slept. */
+const SILENCE_MS = 60_000;
+
 /** Passes bytes on, and throws when there are more than `most`. */
 const upTo = (most: number) =>
   async function* (source: Readable): AsyncGenerator<Buffer> {
@@ -63,14 +66,24 @@ export class PackageDownload {
   /** Never set back, so that a school that is out of reach is not asked again and again. */
   private connectionRetries = 0;
   private unpackRetries = 0;
+  private readonly running = new Map<string, Promise<void>>();
 
   constructor(
     private readonly headers: Readonly<Record<string, string>> = {},
     private readonly mostBytes = MOST_BYTES,
   ) {}
 
-  /** Downloads a version, which gets its final place only when it is complete. A failure changes nothing else. */
-  async run({ params: { tarURL, dest, filename, hash } }: DownloadMessage): Promise<void> {
+  /** Brings a version to the disk. Does not begin again if this version is still on its way. */
+  run(message: DownloadMessage): Promise<void> {
+    const { filename, hash } = message.params;
+    const version = `${filename}/${hash}`;
+    const work = this.running.get(version) ?? this.bring(message).finally(() => this.running.delete(version));
+    this.running.set(version, work);
+    return work;
+  }
+
+  /** A version gets its final place only when it is complete. A failure changes nothing else. */
+  private async bring({ params: { tarURL, dest, filename, hash } }: DownloadMessage): Promise<void> {
     if (![filename, hash].every(isPlainName)) throw new Error(`no names of a module: ${filename}, ${hash}`);
     // The search for modules skips folders with "temp" in their names.
     const fresh = `${filename}.temp-${hash}`;
@@ -112,7 +125,7 @@ export class PackageDownload {
 
   private async connect(url: URL): ReturnType<typeof exchange> {
     try {
-      return await exchange({ url, method: 'GET', headers: this.headers });
+      return await exchange({ url, method: 'GET', headers: this.headers, timeout: SILENCE_MS });
     } catch (error) {
       if (this.connectionRetries >= MAX_RETRY_COUNTER) throw error;
       this.connectionRetries++;

@@ -25,11 +25,11 @@ function start(): ChildProcess {
   return child;
 }
 
-/** Hands packages to the download process. The first package starts the process, and nothing starts it again. */
+/** Hands packages to the download process. The first package starts it, and so does the first after its end. */
 export function useDownload(): (message: DownloadMessage) => void {
   let child: ChildProcess | undefined;
   return (message) => {
-    child ??= start();
+    if (!child?.connected) child = start();
     if (child.connected) child.send(message);
     else TalvikLog.error('子进程已退出', message.params.filename);
   };

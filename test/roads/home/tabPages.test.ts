@@ -5,7 +5,7 @@ import type { Answer, Answerer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { given } from '@school/services/envelope';
 import { formFields, formParts } from '@school/services/form';
-import { atSchool, changes, lessonById, now, roomAddress } from '@school/world';
+import { atSchool, changes, lessonById, now, roomAddress, secondsOf } from '@school/world';
 import { homeWindow, patience, schoolOfFile } from '@test/support/home';
 import { type HomeApp, startHomeApp } from './homeApp';
 
@@ -204,6 +204,43 @@ test('a lesson begins before the pupil’s eyes, a double click opens one class,
   await school.waitFor(TIMETABLE);
   await app.until(`performance.getEntriesByType('resource').some((one) => one.responseStatus === 500)`);
   await person.sees(lesson.name);
+});
+
+test('in the morning the page knows the day and a new course, though the school did not answer at midnight', async () => {
+  const { person } = app;
+  const entries = ['古诗', '分数'].map((title, n) => ({
+    lmclCourseInfo: { courseId: n + 1 },
+    lmclCardInfo: { title },
+  }));
+  const bought = entries.slice(1);
+  answer(COURSES, () => given({ lmclCourseList: bought, offsetFlag: 1, hasMore: false }));
+  const today = () => atSchool(now()).format('YYYY-MM-DD');
+  const shownDay = () => app.run(`${one('.timeline-item.active')}?.dataset.id`);
+  onTestFinished(() => void (changes.clockAhead = 0));
+  const midnight = secondsOf(atSchool(now()).add(1, 'day').startOf('day'));
+  changes.clockAhead += midnight - 10 - now();
+  const yesterday = today();
+  await app.reload('/study-center/index');
+  await app.until(`${one('.timeline-item.active')} !== null`);
+  expect(await shownDay()).toBe(yesterday);
+
+  // The page waits for one to two minutes between its requests.
+  await app.run(
+    `{ const start = setTimeout; setTimeout = (work, ms, ...rest) => start(work, ms >= 60_000 ? ms / 60 : ms, ...rest); }`,
+  );
+  const worksAgain = school.answer(TIMETABLE, { status: 500 });
+  school.requests.length = 0;
+  await expect.poll(() => asked(TIMETABLE).length, { timeout: 40_000 }).toBeGreaterThan(2);
+  expect([await shownDay(), today() > yesterday]).toEqual([yesterday, true]);
+  worksAgain();
+  await expect.poll(shownDay).toBe(today());
+
+  expect(await texts('.course-card .title')).toEqual(['分数']);
+  bought.unshift(entries[0]);
+  await person.clicks('我的');
+  await person.sees('意见反馈');
+  await person.clicks('学习');
+  await expect.poll(() => texts('.course-card .title')).toEqual(['古诗', '分数']);
 });
 
 test('signing out asks for confirmation, and then removes everything about the pupil', async () => {

@@ -114,6 +114,28 @@ test('a long paper comes in fives and is put together in its order', async () =>
   expect(done.mock.calls[1][0].subject).toEqual(subject);
 });
 
+test('answers stay with their questions if the school leaves out those that the pupil has not given', async () => {
+  const done = vi.fn<(paper: Paper) => void>();
+  const subject = [question(1), group(2, 1, 2), ...[3, 4, 5, 6, 7].map((tid) => question(tid))];
+  void fetchClassExamData(done);
+  answer(asked[0], { strData: '{"classTestSwitch":true}', subject });
+  await vi.waitFor(() => expect(asked).toHaveLength(3));
+  answer(asked[1], { subject: subject.slice(5), userOperation: { examList: { 1: { userAnswer: ['C'] } } } });
+  answer(asked[2], {
+    subject: subject.slice(0, 5),
+    userOperation: { examList: { 0: { userAnswer: ['A'] }, 2: { userAnswer: ['B'] } } },
+  });
+  await vi.waitFor(() => expect(done).toHaveBeenCalled());
+  const [{ userOperation, ...paper }] = done.mock.calls[0];
+  const entries = entriesOf(paper.subject, userOperation?.examList);
+  const answered = entries.filter(({ selectedOption }) => selectedOption.length > 0);
+  expect(answered.map(({ tid, littleTid, selectedOption }) => [littleTid || tid, ...selectedOption])).toEqual([
+    [1, 'A'],
+    ['2_2', 'B'],
+    [7, 'C'],
+  ]);
+});
+
 test.each([
   [0, 2, undefined, undefined],
   [1, 2, undefined, 0],
@@ -210,6 +232,28 @@ test('after class, a paper looks the same if its lists come as records with an e
   });
   expect(looks[0]).toMatch(/正确答案：A我的答案：B.*约分.*1、B.*2、未做/);
   expect(looks[1]).toBe(looks[0]);
+});
+
+test('the result numbers its answers like the questions, also if it comes as a record with a gap', () => {
+  const answerCardResult = { 0: { userAnswer: ['A'] }, 2: { userAnswer: ['B'] } };
+  const examData = { basicInfo: { rank: 'C' }, answerCardResult } as unknown as TestResult;
+  app = createApp(AfterExam, { examData, isInClass: false });
+  app.mount(document.body.appendChild(document.createElement('div')));
+  expect([...document.querySelectorAll('li')].map(({ textContent }) => textContent.trim())).toEqual(['1、A', '3、B']);
+});
+
+test('a test that could not be loaded says so, and can be loaded again', async () => {
+  const onStartTest = vi.fn();
+  app = createApp(BeforeExam, { examTime: '', exerciseNum: 2, api, lessonId: 7, onStartTest });
+  app.mount(document.body.appendChild(document.createElement('div')));
+  const start = document.querySelector('button')!;
+  start.click();
+  asked[0].error();
+  await vi.waitFor(() => expect(start.textContent).toBe('点击重试'));
+  expect(document.querySelector('[role=alert]')?.textContent).toBe('加载失败，请重试');
+  start.click();
+  answer(asked[1], { subject: [] });
+  await vi.waitFor(() => expect(onStartTest).toHaveBeenCalledOnce());
 });
 
 test('markup of a question runs nothing', () => {

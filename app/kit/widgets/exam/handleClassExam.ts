@@ -4,6 +4,7 @@ import { listOf, withNumbers } from '@/enum/answers';
 import { GLOBAL_VUE } from '../base/bus';
 import { byCallback, type HostApi, Refused } from '../base/hostApi';
 import { define } from '../base/registry';
+import { entriesOf, numbered } from './entries';
 import { examPage, showTestButton } from './host';
 import type { Paper, TestResult, TestStatus } from './records';
 
@@ -17,8 +18,10 @@ export function setApiMethod(request: HostApi, lesson: number | string): void {
 }
 
 function join(batches: Paper[]): Paper {
-  // Empty entries stay, since an answer belongs to the question with the same place.
-  const examList = batches.flatMap(({ userOperation }) => Object.values(userOperation?.examList ?? []));
+  // An answer belongs to the question with the same place, and the service may leave out places without an answer.
+  const examList = batches.flatMap(({ subject, userOperation }) =>
+    numbered(entriesOf(subject)).map((_, place) => userOperation?.examList?.[place] ?? null),
+  );
   return {
     ...batches[0],
     subject: batches.flatMap(({ subject }) => listOf(subject)),

@@ -89,7 +89,10 @@ export async function upload(path: string): Promise<UploadedPicture> {
   const answer = nextUpload();
   KCefClient.invokeMethod('StartUpload', path);
   const { strResponse = '' } = await answer;
-  const { errNo, data } = withNumbers(JSON.parse(strResponse) as { errNo?: number; data?: UploadedPicture });
+  const response = JSON.parse(strResponse) as { errNo?: number; data?: UploadedPicture };
+  const { errNo } = withNumbers(response);
+  // The mark returns this record to the school as it was sent.
+  const { data } = response;
   if (errNo || !data) throw new Error(`The school does not take the picture: ${errNo}`);
   return data;
 }

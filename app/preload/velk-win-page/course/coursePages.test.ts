@@ -118,7 +118,7 @@ describe('the course detail', () => {
     expect(page.track.mock.calls).toEqual([['GUG_004', { PageSource1: '2' }]]);
   });
 
-  test('at midnight and when a lesson begins it loads, without a mask and whatever the answer', async () => {
+  test('at midnight and when a lesson begins it loads, without a mask and until the answer has lessons', async () => {
     vi.setSystemTime('2024-12-31T23:58+08:00');
     const lesson = card(4, { subTitle: '第1讲 1月1日 00:05' });
     const page = await detail(course([a, lesson]));
@@ -130,7 +130,10 @@ describe('the course detail', () => {
     // time from a header without fractions of a second.
     for (const [ms, requests] of [
       [7000, 2],
-      [300_000, 3],
+      [120_000, 3],
+      [170_000, 3],
+      [13_000, 4],
+      [3_600_000, 4],
     ]) {
       await page.pass(ms);
       expect([page.asked('preview').length, page.text('.selected b'), window._loading]).toEqual([
@@ -138,7 +141,15 @@ describe('the course detail', () => {
         '课4',
         false,
       ]);
+      if (requests === 2) page.replies.preview = course([a, lesson]);
     }
+  });
+
+  test('a course without lessons is loaded once at midnight', async () => {
+    vi.setSystemTime('2024-12-31T23:58+08:00');
+    const page = await detail({ lmCourseInfo: {} });
+    await page.pass(3_600_000);
+    expect(page.asked('preview')).toHaveLength(2);
   });
 
   test('it outlives a visit outside the study area, and another course replaces it whole', async () => {
@@ -329,11 +340,14 @@ describe('the calendar', () => {
     expect([stepMonth('2024-01-31', -1), stepMonth('2024-01-31', 1)]).toEqual(['2023-12-01', '2024-02-01']);
   });
 
-  test('it loads the day again when one of its lessons begins, and a failure changes nothing', async () => {
+  test('it loads the day again when one of its lessons begins, and until the school answers', async () => {
     const page = await calendar({ lmclasstimetable: lessons({ timeTitle: '12:05-13:00' }) });
     page.replies.lmclasstimetable = new Error('time-out');
     await page.pass(310_000);
     expect([page.asked('lmclasstimetable').length, page.list()]).toEqual([2, '2024-01-15']);
+    page.replies.lmclasstimetable = lessons();
+    await page.pass(600_000);
+    expect(page.asked('lmclasstimetable')).toHaveLength(3);
   });
 
   test('in the morning it knows the new day, though a laptop wakes before its network does', async () => {

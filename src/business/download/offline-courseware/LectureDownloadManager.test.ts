@@ -352,7 +352,9 @@ async function sidePackage(sourceType: number, file: string, content: string) {
 
 it('brings the UI configuration and the theme once, also over a broken archive, and keeps them with the lesson', async () => {
   const uiConfigData = await sidePackage(9, 'pc.json', '{"chat":1}');
-  const themeConfigData = await sidePackage(11, 'back.png', 'picture');
+  const theme = await sidePackage(11, 'back.png', 'picture');
+  // The school may also write a mirror as a plain address.
+  const themeConfigData = { ...theme, cdnUrlList: theme.cdnUrlList.map(({ url }) => url) };
   write(join(temp, `download/9/${uiConfigData.digest}.zip`), 'broken');
   const path = join(temp, `lecture/THEME_ROOM/11_${themeConfigData.digest}`);
   for (const id of ['a', 'b']) {

@@ -7,11 +7,11 @@ import { decompress } from '@/common/system/file';
 import { inTurn } from '@/utils/inTurn';
 import { APP_USER_LOCAL_DOWNLOAD_PATH, APP_USER_LOCAL_LECTURE_PATH } from '@/config/paths';
 import { sourceNameNoMap, sourceTypeConfig } from '@/config/sourceType';
-import { listOf } from '@/enum/answers';
 import { OfflineLog } from '@/logger';
 import { removal } from '@/shell/system/disk';
 import { isPlainName } from '@/utils/preload';
 import { Downloader } from '../common-down';
+import { urlsOf } from '../source-manager/sourceHandle';
 import type { SidePackage } from './types';
 
 const kinds = {
@@ -27,7 +27,9 @@ const hasDigest = async (path: string, digest: string): Promise<boolean> =>
 const fresh = new Set<string>();
 
 /** Returns the unpacked folder. The room shows the theme, so a package with a wrong digest is not unpacked. */
-async function bring(kind: Kind, { digest, url, cdnUrlList, sourceType }: SidePackage): Promise<string> {
+async function bring(kind: Kind, item: SidePackage): Promise<string> {
+  const { digest, sourceType } = item;
+  const [address] = urlsOf(item);
   if (!isPlainName(digest)) throw new Error(`no digest: ${String(digest)}`);
   const { proof, patienceMs, failure } = kinds[kind];
   const number = sourceNameNoMap[kind];
@@ -38,7 +40,7 @@ async function bring(kind: Kind, { digest, url, cdnUrlList, sourceType }: SidePa
   await inTurn(archive, async () => {
     if (fresh.has(folder) && existsSync(join(folder, proof))) return;
     if (!(await hasDigest(archive, digest))) {
-      await new Downloader(listOf(cdnUrlList)[0]?.url || url || '', downloads, {
+      await new Downloader(typeof address === 'string' ? address : '', downloads, {
         fileName,
         timeout: patienceMs,
       }).start();

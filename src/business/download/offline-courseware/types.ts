@@ -4,7 +4,7 @@ import type { ILectureDownloadCodeNo } from '@/config/records/offlineLecture';
 export interface SidePackage {
   digest: string;
   url?: string;
-  cdnUrlList?: { url: string }[];
+  cdnUrlList?: (string | { url?: string })[];
   sourceType?: number;
 }
 

@@ -2,7 +2,7 @@
 import { join, sep } from 'node:path';
 import { uniqBy } from 'lodash-es';
 import { sourceNameNoMap, sourceTypeConfig, sourceTypeRangeMap, UNKNOWN_SOURCE_TYPE } from '@/config/sourceType';
-import { isList, listOf } from '@/enum/answers';
+import { listOf, valuesOf } from '@/enum/answers';
 import { ContainerName } from '@/enum/baseContainer';
 import { isObject } from '@/utils/kinds';
 import { isPlainName } from '@/utils/preload';
@@ -64,8 +64,7 @@ const sourceTypeNameOf = (type: number): string =>
 /**
  * Returns the packages in a list that a page has sent. An entry that is not a record counts as a package without data.
  */
-export const itemsOf = (list: unknown): ResourceItem[] =>
-  isList(list) ? Object.values(list as unknown[]).map((item) => (isObject(item) ? item : {})) : [];
+export const itemsOf = (list: unknown): ResourceItem[] => valuesOf(list).map((item) => (isObject(item) ? item : {}));
 
 export const sourceTypeOf = (item: ResourceItem): number => Number(item.sourceType) || UNKNOWN_SOURCE_TYPE;
 
@@ -78,7 +77,8 @@ export const hdFolder = (lecturePath: string, id: RoomId): string => folderPath(
 
 const isSegment = (name: unknown): boolean => Number.isFinite(name) || isPlainName(name);
 
-function urlsOf({ url, cdnUrlList }: ResourceItem): unknown[] {
+/** Returns the addresses of a package, the best one first. */
+export function urlsOf({ url, cdnUrlList }: Pick<ResourceItem, 'url' | 'cdnUrlList'>): unknown[] {
   const mirrors = listOf<unknown>(cdnUrlList).map((mirror) => (isObject(mirror) ? mirror.url : mirror));
   const usable = mirrors.filter(Boolean);
   return usable.length > 0 ? usable : [url];

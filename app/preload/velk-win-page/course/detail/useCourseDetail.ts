@@ -54,17 +54,18 @@ export function useCourseDetail() {
   /** This page's query. While this page is hidden, the current route belongs to another page. */
   let { query } = currentRoute.value;
 
-  function take(answer: CoursePreview | undefined, courseId: string, force: boolean): void {
+  /** Returns false if the answer lacks the lessons that the page already shows. */
+  function take(answer: CoursePreview, courseId: string, force: boolean): boolean {
     // The selection is a position, which is only valid if the number of sections stays the same.
     const sections = force || courseId !== shownCourse.value ? 0 : courseDetailData.sectionList.length;
-    if (!answer || (sections > 0 && !answer.lmSectionList)) {
-      isLoadSuccess.value = false;
-    } else if (sections === 0 || sections === listOf(answer.lmSectionList).length) {
+    if (sections > 0 && !answer.lmSectionList) return false;
+    if (sections === 0 || sections === listOf(answer.lmSectionList).length) {
       if (courseId !== shownCourse.value) activeCardData.value = activeCardOf();
       Object.assign(courseDetailData, courseDetailOf(answer));
       shownCourse.value = courseId;
       isLoadSuccess.value = true;
     }
+    return true;
   }
 
   async function initData(force = false, isSilent = false): Promise<void> {
@@ -72,10 +73,14 @@ export function useCourseDetail() {
     const askedAt = performance.now();
     const answer = await answerOf(askForCourse(courseId));
     if (courseId !== courseIdIn(query)) return;
-    if (isSilent && !answer?.lmSectionList) return;
-    take(answer, courseId, force);
+    if (answer && take(answer, courseId, force)) {
+      waitForLessons(startsOf(courseDetailOf(answer).sectionList), askedAt);
+    } else if (isSilent) {
+      return;
+    } else {
+      isLoadSuccess.value = false;
+    }
     setLoading(false);
-    if (answer) waitForLessons(startsOf(courseDetailOf(answer).sectionList), askedAt);
   }
   const waitForLessons = useLessonBell(() => initData(false, true));
 

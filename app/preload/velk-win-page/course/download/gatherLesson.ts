@@ -1,7 +1,7 @@
 // Gathers everything that the offline players need to know about a lesson. They cannot get anything later.
 import { omit } from 'lodash-es';
 import { listOf } from '@/enum/answers';
-import type { RequestedLesson } from '@kit/playback/lessons';
+import { MIXED_ROOM, type RequestedLesson } from '@kit/playback/lessons';
 import { $api } from '../../shell/api';
 import { conf } from '../../shell/conf';
 import type { Row } from './rows';
@@ -48,7 +48,7 @@ function packageOf(kind: number, { init, preloading }: PreReply): object {
   return (packages && listOf(packages.sourceList).find(({ sourceType }) => sourceType === kind)) || {};
 }
 
-/** Throws if a service does not answer. */
+/** Throws if a service does not answer, or does not know the room that the lesson needs. */
 export async function gatherLesson(course: CourseFields, row: Row): Promise<RequestedLesson> {
   const { lessonInfo, videoInfo, screenConfig } = row;
   const { courseId } = course;
@@ -62,6 +62,9 @@ export async function gatherLesson(course: CourseFields, row: Row): Promise<Requ
       ...{ courseId, lessonId, product: 'tovrel', os: 'win', lcsversion: 6, protoVersion: 2 },
       approuter: `${conf.OFFLINE_MIX_URL}?courseId=${courseId}&playbackDownload=1`,
     })) ?? {};
+  // Nobody can add these records later, and a mixed room would show neither its course-ware nor its teacher.
+  if (lessonInfo.isRhLesson === MIXED_ROOM && !(initroom && pre.init && pre.preloading))
+    throw new Error(`the services know no room of the lesson ${lessonId}`);
   const { mixRoomVideoInfo, courseWare } = pre.preloading ?? {};
 
   const lesson = {

@@ -11,9 +11,13 @@ const SPREAD_MS = 5000;
 /** A timer stands still while the computer sleeps, so it is never longer than this. */
 const LONGEST_TIMER_MS = 20_000;
 
+/** A load that has failed is repeated after this time or up to twice as long. Its cause may have hit the whole school. */
+const AGAIN_MS = 60_000;
+
 /**
- * `load` runs once, some seconds after the next lesson or day has begun. Call the returned function after each load with
- * the times at which the lessons begin, and with what `performance.now` said before the request.
+ * `load` runs some seconds after the next lesson or day has begun, and again until it has succeeded. Call the returned
+ * function after each successful load, also if the page has made it for another reason, with the times at which the
+ * lessons begin, and with what `performance.now` said before the request.
  */
 export function useLessonBell(load: () => unknown) {
   const timer = useTimer();
@@ -26,13 +30,14 @@ export function useLessonBell(load: () => unknown) {
     const due = next + Math.random() * SPREAD_MS;
 
     function look(): void {
-      // A laptop that was closed over night wakes before its network does.
-      const left = navigator.onLine ? due - schoolTime() : LONGEST_TIMER_MS;
+      // A hidden page loads by itself when it is seen again. A laptop that was closed over night wakes before its network
+      // does.
+      const canLoad = isShown && document.visibilityState === 'visible' && navigator.onLine;
+      const left = canLoad ? due - schoolTime() : LONGEST_TIMER_MS;
       if (left > 0) return timer.start(look, Math.min(left, LONGEST_TIMER_MS));
-      // If the load fails, the page still waits for the lesson after this one.
-      waitForNext(starts, schoolTime());
-      // A hidden page loads by itself when it is seen again.
-      if (isShown && document.visibilityState === 'visible') load();
+      // If the load succeeds, the page waits for the next lesson instead.
+      timer.start(look, AGAIN_MS * (1 + Math.random()));
+      load();
     }
     look();
   }

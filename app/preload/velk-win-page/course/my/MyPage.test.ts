@@ -126,6 +126,19 @@ test('at most two pictures go up, in the order in which they show', async () => 
   expect(page.asked('problemfeedback')).toMatchObject([{ pictures: '["b","c"]' }]);
 });
 
+test.each([
+  [{ first: 'b' }, '{"first":"b"}'],
+  ['b', '"b"'],
+  [7, '7'],
+  [{ 1: 'b', 2: null }, '["b"]'],
+])('whatever the school calls the pictures, the feedback names them: %j', async (pictures, sent) => {
+  const page = await open({ uploadfeedback: { pictures } });
+  await page.describeProblem();
+  await page.fill('[type=file]', ['a']);
+  await page.click('提交');
+  expect(page.asked('problemfeedback')).toMatchObject([{ pictures: sent }]);
+});
+
 test('a feedback that fails says so and stays, and a second press meanwhile sends nothing', async () => {
   const page = await open({ problemfeedback: late(1000, new Error('time-out')) });
   await page.describeProblem();
@@ -136,11 +149,14 @@ test('a feedback that fails says so and stays, and a second press meanwhile send
   expect(page.text('.tip')).toBe('还能输入380字');
 });
 
-test.each(faults)('with %s for the pictures nothing is sent, and the form stays filled', async (_, uploadfeedback) => {
-  const page = await open({ uploadfeedback });
-  await page.describeProblem();
-  await page.fill('[type=file]', ['a']);
-  await page.click('提交');
-  expect([page.asked('problemfeedback'), page.all('.loading-mask:not(.gone)')]).toEqual([[], []]);
-  expect([page.text('.tip'), page.all('.thumbnail').length]).toEqual(['还能输入380字', 1]);
-});
+test.each([...faults, ['an empty list', { pictures: [] }]] as typeof faults)(
+  'with %s for the pictures nothing is sent, and the form stays filled',
+  async (_, uploadfeedback) => {
+    const page = await open({ uploadfeedback });
+    await page.describeProblem();
+    await page.fill('[type=file]', ['a']);
+    await page.click('提交');
+    expect([page.asked('problemfeedback'), page.all('.loading-mask:not(.gone)')]).toEqual([[], []]);
+    expect([page.text('.tip'), page.all('.thumbnail').length]).toEqual(['还能输入380字', 1]);
+  },
+);

@@ -1,5 +1,5 @@
 // The content of a feedback, and how it is sent.
-import { listOf } from '@/enum/answers';
+import { isList, listOf } from '@/enum/answers';
 import { $api, send } from '../../shell/api';
 import { pageStorage } from '../../shell/storage';
 import { homeAppStore } from '../../shell/store';
@@ -39,16 +39,17 @@ export const hintFor = (appId: unknown): string =>
 export const isComplete = ({ selectedProblemType, problemDescribtion: { length } }: Feedback): boolean =>
   selectedProblemType !== NO_TYPE && length >= minlimit && length <= upperlimit;
 
-/** Returns the names that the server has given to the pictures. The upload has no common parameters. */
+/** Returns what the school calls the pictures, as JSON text. The upload has no common parameters. */
 async function upload(images: PickedImage[]): Promise<string> {
   const form = new FormData();
   form.append('act', 'feedback');
   form.append('os', 'stuwin');
   images.forEach(({ file }, place) => form.append(String(place), file));
   const url = '/frontcourse/pc/student/uploadfeedback';
-  const answer = (await send({ method: 'post', url, data: form }, {})) as { pictures?: unknown[] };
-  const pictures = listOf(answer.pictures);
-  if (pictures.length === 0) throw new Error('the upload was answered without pictures');
+  const answer = (await send({ method: 'post', url, data: form }, {})) as { pictures?: unknown };
+  // What is no list is returned to the school as it was sent.
+  const pictures = isList(answer.pictures) ? listOf(answer.pictures) : answer.pictures;
+  if (!pictures || [pictures].flat().length === 0) throw new Error('the upload was answered without pictures');
   return JSON.stringify(pictures);
 }
 

@@ -189,21 +189,41 @@ describe('a lesson that waits', () => {
   });
 
   test.each([
-    ['begins', '', [1, 2, 2, 3]],
-    ['has begun while the computer slept', '2024-05-15T21:00+08:00', [2, 2, 2, 2]],
-  ])('loads the page once when it %s, and a failure changes nothing', async (_, wakeTime, requests) => {
+    ['begins', ''],
+    ['has begun while the computer slept', '2024-05-15T21:00+08:00'],
+  ])('loads the page when it %s, and again until the school answers', async (_, wakeTime) => {
     vi.setSystemTime('2024-05-15T18:59+08:00');
-    const later = { ...waiting, timeTitle: '19:05-20:00' };
-    const page = await open({ lmclasstimetable: timetable(dayWith(0, waiting, later)) });
+    const answer = timetable(dayWith(0, waiting));
+    const page = await open({ lmclasstimetable: answer });
     page.replies.lmclasstimetable = new Error('time-out');
     if (wakeTime) vi.setSystemTime(wakeTime);
-    const counts = [];
-    // The requests are spread over five seconds, and the school's clock can be late by one.
-    for (const ms of [59_000, 7000, 290_000, 11_000]) {
+    const after = async (ms: number) => {
       await page.pass(ms);
-      counts.push(page.asked('lmclasstimetable').length);
-    }
-    expect([counts, page.text('.lesson-card h4')]).toEqual([requests, '分月饼|分月饼']);
+      return page.asked('lmclasstimetable').length;
+    };
+    // The requests are spread over five seconds, and the school's clock can be late by one.
+    expect(await after(66_000)).toBe(2);
+    const failures = await after(120_000);
+    expect([failures > 2, page.text('.lesson-card h4')]).toEqual([true, '分月饼']);
+    // The teacher is late, so the lesson still waits. The school has answered nevertheless.
+    page.replies.lmclasstimetable = answer;
+    expect([await after(120_000), await after(600_000)]).toEqual([failures + 1, failures + 1]);
+  });
+
+  test('in the morning, the page knows the new day soon after the pupil’s return, even if the return fails', async () => {
+    vi.setSystemTime('2024-05-15T20:00+08:00');
+    const page = await open();
+    const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+    page.replies.lmclasstimetable = new Error('time-out');
+    vi.setSystemTime('2024-05-16T07:00+08:00');
+    await page.pass(100_000);
+    visibility.mockReturnValue('visible');
+    document.dispatchEvent(new Event('visibilitychange'));
+    await page.pass();
+    expect([page.asked('lmclasstimetable').length, page.text('.day-group h3')]).toEqual([2, '5月15日 今天']);
+    page.replies.lmclasstimetable = { todayDate: today.add(1, 'day').unix(), lmDateLessonList: [dayWith(1, {})] };
+    await page.pass(20_000);
+    expect(page.text('.day-group h3')).toBe('5月16日 今天');
   });
 
   test('does not load a page that is hidden before the pupil comes back', async () => {
@@ -234,6 +254,14 @@ describe('the course list', () => {
     ['one request for the defaults', {}, [[-1, 1]]],
     ['none without filters', { lmSelectList: null, lmTabInfo: null }, []],
     ['"-1" for a selector without options', { lmSelectList: selector() }, [['-1', 1]]],
+    [
+      'a second without the field for a first option that has no value, and none for an empty option',
+      { lmSelectList: selector([[], { showName: '全部' }, ...options(5)]) },
+      [
+        ['-1', 1],
+        [undefined, 1],
+      ],
+    ],
     [
       'a second for a first option of 0',
       { lmSelectList: selector(options(0, 5)) },
@@ -305,21 +333,72 @@ describe('the course list', () => {
     expect(page.text('.my-course')).toContain(text);
   });
 
-  test('keeps its order and its length when a return of the pupil renews what the cards say', async () => {
-    const card = (courseId: number, text: string) => ({
-      lmclCourseInfo: { courseId },
-      lmclCardInfo: { title: `课${courseId}`, lmclStatusList: [{ type: 0, text }] },
-    });
+  const card = (courseId: number, text = '') => ({
+    lmclCourseInfo: { courseId },
+    lmclCardInfo: { title: `${courseId}`, lmclStatusList: [{ type: 0, text }] },
+  });
+  async function comeBack(page: { pass: () => Promise<void> }): Promise<void> {
+    eventBus.$emit('closeIframe');
+    await page.pass();
+  }
+
+  test('keeps its order when a return of the pupil renews what the cards say, and has a new course on top', async () => {
     const page = await open({ lmcourselist: last(card(1, '下节课 5月15日'), card(2, '下节课 5月16日')) });
     for (const [answer, shown] of [
       [new Error('time-out'), '下节课 5月15日|下节课 5月16日'],
-      [last(card(3, '新'), card(2, '下节课 5月23日')), '下节课 5月15日|下节课 5月23日'],
+      [last(card(2, '下节课 5月23日'), card(3, '新')), '新|下节课 5月15日|下节课 5月23日'],
     ] as const) {
       page.replies.lmcourselist = answer;
-      eventBus.$emit('closeIframe');
-      await page.pass();
+      await comeBack(page);
       expect(page.text('.status')).toBe(shown);
     }
+  });
+
+  const upTo = (count: number) => Array.from({ length: count }, (_, n) => n + 1);
+
+  test.each([
+    ['first, of several pages', 45, 0],
+    ['on a page that is not on show yet', 45, 30],
+    ['last, after a full page', 20, 20],
+  ])('has a new course once if the server puts it %s', async (_, count, place) => {
+    const ids = upTo(count);
+    const page = await open({
+      lmcourselist: ({ lastOffsetFlag, kind }) => {
+        const next = Number(lastOffsetFlag) + 20;
+        const entries = kind === 5 ? ids.slice(next - 20, next).map((id) => card(id)) : [];
+        return { lmclCourseList: entries, hasMore: next < ids.length, offsetFlag: String(next) };
+      },
+    });
+    await page.click('类别');
+    await page.click('选5');
+    expect(page.all('.course-card')).toHaveLength(20);
+    ids.splice(place, 0, 99);
+    await comeBack(page);
+    // From now on, the end of the list is in view, so that it loads all pages.
+    vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: HTMLElement) {
+      return new DOMRect(0, 0, 0, this.matches('.course-list') ? 100 : 0);
+    });
+    await comeBack(page);
+    await page.pass(5000);
+    const titles = page.text('.course-card .title').split('|').map(Number);
+    expect(titles).toEqual(place === 30 ? ids : [99, ...upTo(count)]);
+  });
+
+  test.each<[string, Record<string, Reply>]>([
+    ['was empty', { lmcourselist: last() }],
+    ['had no filters, since the pupil had no course', { outline: { lmJumpInfo: {} } }],
+    ['had failed', { lmcourselist: new Error('time-out') }],
+    ['had failed with its filters', { outline: new Error('time-out') }],
+    ['had failed with the timetable', { lmcourselist: new Error('time-out'), lmclasstimetable: new Error('time-out') }],
+  ])('has a new course after the pupil’s return although it %s', async (_, before) => {
+    const page = await open(before);
+    const text = page.text();
+    await comeBack(page);
+    expect([page.all('.course-card'), page.text()]).toEqual([[], text]);
+    const good = { outline: config, lmcourselist: last(card(1)), lmclasstimetable: timetable(dayWith(0, {})) };
+    Object.assign(page.replies, good);
+    await comeBack(page);
+    expect([page.text('.course-card .title'), page.all('.empty-state')]).toEqual(['1', []]);
   });
 
   test('cards say their teachers and their standing, and the divider is drawn once', async () => {

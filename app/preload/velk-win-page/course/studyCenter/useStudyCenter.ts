@@ -58,7 +58,13 @@ export function useStudyCenter() {
     pageLoadStatus.value = 'fail';
     setLoading(false);
   });
-  const update = () => void [getTimeTableData(LoadType.SILEN_LOAD), courses.updateCards()];
+
+  async function update(): Promise<void> {
+    await Promise.all([getTimeTableData(LoadType.SILEN_LOAD), courses.update()]);
+    // If both columns had failed, the school may have answered by now.
+    const hasLoaded = timeTableLoad.value === 'success' || courses.haveLoaded();
+    if (pageLoadStatus.value === 'fail' && isOnline.value && hasLoaded) pageLoadStatus.value = 'success';
+  }
   const waitForLessons = useLessonBell(update);
   onPageActive(update);
 

@@ -6,17 +6,15 @@ export type FilterValue = string | number;
 export type Filter = Record<string, FilterValue | undefined>;
 
 export interface Option {
+  /** The field's value in the list request. An option without one stands for all courses: the field is left out. */
   values: FilterValue;
   showName: string;
   isDefault?: number | boolean;
 }
 
-/**
- * Leaves out options without a value, since no list could be requested with them. PHP writes an empty option as a list,
- * whose `values` is a function.
- */
+/** Leaves out options with neither a name nor a value. PHP writes them as empty lists, whose `values` is a function. */
 export const optionsOf = (options?: Option[]): Option[] =>
-  listOf(options).filter(({ values }) => ['string', 'number'].includes(typeof values));
+  listOf(options).filter(({ values, showName }) => showName || ['string', 'number'].includes(typeof values));
 
 export interface StudyConfig {
   lmJumpInfo?: { lmLocalVideo?: { isHide?: number } };

@@ -9,8 +9,15 @@ import { type CourseEntry, type CoursePage, type Filter, optionsOf, type StudyCo
 const LIMIT = 20;
 const MOST_EMPTY_PAGES = 3;
 
-/** Loads pages until the screen is full, since the server may send short ones. Returns undefined if a request fails. */
-async function loadCourseListPages(fields: Filter, isWanted: () => boolean): Promise<CoursePage | undefined> {
+/**
+ * Loads pages until there are `enough` courses, by default to fill the screen, since the server may send short pages.
+ * Returns undefined if a request fails.
+ */
+async function loadCourseListPages(
+  fields: Filter,
+  isWanted: () => boolean,
+  enough = LIMIT,
+): Promise<CoursePage | undefined> {
   let gathered: Required<CoursePage> | undefined;
   let emptyPages = 0;
   do {
@@ -24,8 +31,16 @@ async function loadCourseListPages(fields: Filter, isWanted: () => boolean): Pro
     const getsOn = offsetFlag !== '' && offsetFlag !== lastOffsetFlag && emptyPages < MOST_EMPTY_PAGES;
     const lmclCourseList = [...(gathered?.lmclCourseList ?? []), ...entries];
     gathered = { lmclCourseList, offsetFlag, hasMore: Boolean(page.hasMore) && getsOn };
-  } while (gathered.hasMore && gathered.lmclCourseList.length < LIMIT && isWanted());
+  } while (gathered.hasMore && gathered.lmclCourseList.length < enough && isWanted());
   return gathered;
+}
+
+const idOf = ({ lmclCourseInfo }: CourseEntry): string => String(lmclCourseInfo?.courseId ?? '');
+
+/** Returns the entries whose courses are not in the list. Entries without an id always count as missing. */
+function missingIn(list: readonly CourseEntry[], entries: readonly CourseEntry[]): CourseEntry[] {
+  const known = new Set(list.map(idOf));
+  return entries.filter((entry) => !idOf(entry) || !known.has(idOf(entry)));
 }
 
 export function useCourseList() {
@@ -36,7 +51,7 @@ export function useCourseList() {
   const hasMore = ref(true);
   const myCourseFilter: Filter = { lastOffsetFlag: '', limit: LIMIT };
   let notHasFilter = false;
-  /** The number of the latest load. Answers to earlier loads are ignored. */
+  /** The number of the present list. Answers to requests for earlier lists are ignored. */
   let latest = 0;
 
   /** Returns to the first page. Answers to requests that are still running are ignored. */
@@ -54,33 +69,50 @@ export function useCourseList() {
       return true;
     }
     if (kind === LoadType.REFRESH_LOAD) myCourseLoad.value = 'loading';
-    const number = ++latest;
+    const number = latest;
     const page = await loadCourseListPages({ ...myCourseFilter }, () => number === latest);
     if (number !== latest) return true;
     if (page) {
       myCourseLoad.value = 'success';
-      myCourseList.value = [...myCourseList.value, ...listOf(page.lmclCourseList)];
+      // If a new course has moved the others on at the server, its next page begins with courses that are there already.
+      myCourseList.value = [...myCourseList.value, ...missingIn(myCourseList.value, listOf(page.lmclCourseList))];
       myCourseFilter.lastOffsetFlag = page.offsetFlag;
       hasMore.value = Boolean(page.hasMore);
     } else if (kind === LoadType.MORE_LOAD) {
       $toast({ msg: '加载异常，上拉重试' });
       return false;
-    } else {
+    } else if (kind !== LoadType.SILEN_LOAD) {
       myCourseLoad.value = 'fail';
     }
     return true;
   }
 
-  /** Renews what the cards say. None is added or moved, so that the pupil keeps their place in the list. */
-  async function updateCards(): Promise<void> {
-    if (myCourseList.value.length === 0) return;
-    const page = await answerOf($api.getMyCourseList<CoursePage>({ ...myCourseFilter, lastOffsetFlag: '' }));
-    const fresh = new Map(listOf(page?.lmclCourseList).map((entry) => [entry.lmclCourseInfo?.courseId, entry]));
-    fresh.delete(undefined);
-    myCourseList.value = myCourseList.value.map((entry) => {
-      const lmclCardInfo = fresh.get(entry.lmclCourseInfo?.courseId)?.lmclCardInfo;
+  /** Renews what the cards say, and puts new courses on top. None is moved, so that the pupil keeps their place. */
+  async function renewCards(): Promise<void> {
+    const number = latest;
+    const shown = myCourseList.value.length;
+    // What follows the courses on show is not new, but waits for the pupil to scroll. If nothing follows, the server may
+    // have put a new course last.
+    const enough = hasMore.value ? shown : shown + LIMIT;
+    const first = { ...myCourseFilter, lastOffsetFlag: '' };
+    const page = await loadCourseListPages(first, () => number === latest, enough);
+    if (!page || number !== latest) return;
+    const entries = listOf(page.lmclCourseList).slice(0, enough).filter(idOf);
+    const fresh = new Map(entries.map((entry) => [idOf(entry), entry]));
+    const present = myCourseList.value.map((entry) => {
+      const lmclCardInfo = fresh.get(idOf(entry))?.lmclCardInfo;
       return lmclCardInfo ? { ...entry, lmclCardInfo } : entry;
     });
+    myCourseList.value = [...missingIn(present, [...fresh.values()]), ...present];
+  }
+
+  /** Asks for what has changed since the last load. A failure changes nothing. */
+  async function update(): Promise<void> {
+    if ([configFilterLoad.value, myCourseLoad.value].includes('loading')) return;
+    // The school offers no filters to a pupil without courses.
+    if (notHasFilter || configFilterLoad.value === 'fail') await getFilterConfig(LoadType.SILEN_LOAD);
+    else if (myCourseList.value.length === 0) await getMyCourseList(LoadType.SILEN_LOAD);
+    else await renewCards();
   }
 
   function applyDefaults({ lmSelectList, lmTabInfo }: StudyConfig): void {
@@ -97,10 +129,11 @@ export function useCourseList() {
     await getMyCourseList(LoadType.REFRESH_LOAD);
   }
 
-  async function getFilterConfig(): Promise<void> {
-    configFilterLoad.value = 'loading';
+  async function getFilterConfig(kind: LoadType = LoadType.REFRESH_LOAD): Promise<void> {
+    if (kind !== LoadType.SILEN_LOAD) configFilterLoad.value = 'loading';
     const config = await answerOf($api.getStudyConfig<StudyConfig>());
     if (!config?.lmJumpInfo) {
+      if (kind === LoadType.SILEN_LOAD) return;
       configFilterData.value = {};
       configFilterLoad.value = 'fail';
       return;
@@ -116,6 +149,6 @@ export function useCourseList() {
 
   return {
     ...{ configFilterData, configFilterLoad, myCourseLoad, myCourseList, hasMore },
-    ...{ getFilterConfig, setCourseFilterParams, getMyCourseList, updateCards, loadMoreCourse, startOver, haveLoaded },
+    ...{ getFilterConfig, setCourseFilterParams, getMyCourseList, update, loadMoreCourse, startOver, haveLoaded },
   };
 }
