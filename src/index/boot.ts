@@ -24,7 +24,7 @@ async function start(entry: Entry): Promise<void> {
     programFolder: programFolderOf(PROJECT_PATH, isCoreLayout),
     headless: commandLine.headless,
     developerTools: isOn(config.opendev) || isOn(config.openBVDevTool),
-    browser: process.env.CLIENT_BROWSER ?? config.browser,
+    browser: process.env.CLIENT_BROWSER || config.browser,
     resolve: config.resolve,
     trust: config.trust,
     ownDomains: CORE_DOMAIN.filter((origin) => URL.canParse(origin)).map((origin) => new URL(origin).hostname),
