@@ -46,6 +46,13 @@ test('after a crash, the same computer gets the folder at once, and any other on
   await Promise.all(taken);
 });
 
+test('a client whose socket was deleted ends when the next one starts on the same computer', async () => {
+  const [folder, disk] = [newFolder(), newFolder()];
+  const { lost } = await start(folder, 'room-01', disk);
+  expect((await start(folder, 'room-01', disk)).lost).not.toHaveBeenCalled();
+  await expect.poll(() => lost.mock.calls, { timeout: 3000 }).toHaveLength(1);
+});
+
 test('of computers that start at the same moment, one gets the folder', async () => {
   const old = ['', '0123456789abcdef room-00', 'damaged by a power cut: \0\0\0'].map(async (claim) => {
     const folder = newFolder();

@@ -84,6 +84,8 @@ export class Claim {
   isInherited = false;
   private readonly file: string;
   private own = '';
+  /** Whether an earlier client on this computer has made the claim. */
+  private isOld = false;
   /** When the claim was last seen, by a clock that goes on while the computer sleeps. */
   private seenAt = 0;
   private timer?: NodeJS.Timeout;
@@ -108,8 +110,10 @@ export class Claim {
         continue;
       }
       const claim = withoutMarks(found);
+      if (claim === this.own) return;
       if (this.isOfThisComputer(claim)) {
         this.own = claim;
+        this.isOld = true;
         return;
       }
       if (await this.isLeft(claim)) {
@@ -122,9 +126,18 @@ export class Claim {
     }
   }
 
-  /** Answers other computers until this process ends. `lost` is called if one of them has taken the folder after all. */
+  /**
+   * Answers other computers until this process ends. `lost` is called if one of them has taken the folder after all. Call
+   * this only once the sockets have shown that no other client on this computer has the folder.
+   */
   hold(lost: (error: OpenElsewhere) => void): void {
     this.lost = lost;
+    // Somebody may have deleted the socket of a client that still runs. It notices the new claim, and ends.
+    if (this.isOld) {
+      rmSync(proofOf(this.own, this.ownDisk), { force: true });
+      this.renew();
+      this.write(this.own);
+    }
     this.seenAt = uptime();
     this.lookSoon();
     held.push(this);
@@ -188,6 +201,7 @@ export class Claim {
 
   /** Makes a new claim, which is not in the file yet. */
   private renew(): void {
+    this.isOld = false;
     this.own = `${randomBytes(8).toString('hex')} ${this.computer}`;
     try {
       writeFileSync(proofOf(this.own, this.ownDisk), '', { flag: 'wx', mode: 0o600 });
