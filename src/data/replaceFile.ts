@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { checkClaim } from '@/shell/app/claim';
 import { type WriteOptions, writeWholeSync } from '@/utils/writeWhole';
 
 /** Only the pupil's own account may read these files, because they hold a phone number and tokens of lessons. */
@@ -11,6 +12,7 @@ export function replaceFile(
   content: string | Uint8Array,
   options?: Pick<WriteOptions, 'isFlushed'>,
 ): void {
+  checkClaim();
   const write = (): void => writeWholeSync(path, content, { ...OWN, ...options });
   try {
     write();

@@ -24,7 +24,7 @@ async function start(entry: Entry): Promise<void> {
     programFolder: programFolderOf(PROJECT_PATH, isCoreLayout),
     headless: commandLine.headless,
     developerTools: isOn(config.opendev) || isOn(config.openBVDevTool),
-    browser: process.env.CLIENT_BROWSER ?? config.browser,
+    browser: process.env.CLIENT_BROWSER || config.browser,
     resolve: config.resolve,
     trust: config.trust,
     ownDomains: CORE_DOMAIN.filter((origin) => URL.canParse(origin)).map((origin) => new URL(origin).hostname),
@@ -43,7 +43,7 @@ async function start(entry: Entry): Promise<void> {
   const failed = (error: Error): void => {
     APPInitLog.error('setup', error);
     process.stdout.write(`setup - error: ${error.message}\n`);
-    browserHost.app.fail(error.message);
+    browserHost.app.fail(error);
   };
   await entry(() => APPSetup().catch(failed));
   // The first secure connection needs these certificates. While the browser starts, there is time to read them.
@@ -55,5 +55,5 @@ export function boot(entry: Entry): void {
   // The program that read the output may have ended. The client runs on without it.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined);
 
-  start(entry).catch((error: Error) => browserHost.app.fail(error.message));
+  start(entry).catch((error: Error) => browserHost.app.fail(error));
 }

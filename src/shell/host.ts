@@ -14,7 +14,7 @@ import { HANGS_AFTER_MS } from './browser/patience';
 import { BrowserGone, Pipe } from './browser/pipe';
 import { refusedBy } from './browser/policies';
 import { writePreferences } from './browser/preferences';
-import { moveForSnap, profileIn } from './browser/profile';
+import { moveForSnap, profileIn, renewProfile } from './browser/profile';
 import { type Look, lookOf, serveShell } from './browser/shellServer';
 import type { LaunchOptions } from './browser/switches';
 import { removeWindowButtons } from './browser/windowButtons';
@@ -98,10 +98,10 @@ export class BrowserHost implements Host {
     this.displays,
     (error) => {
       const policy = refusedBy(error);
-      if (policy) return this.app.fail(noteRefusal(this.lastBrowser(), policy).message);
+      if (policy) return this.app.fail(noteRefusal(this.lastBrowser(), policy));
       // The browser may have lost the installed app: the next start installs it again.
       loseIdentity(this.profile());
-      this.app.fail(error.message);
+      this.app.fail(error);
     },
   );
   private readonly desktop: Desktop = new Desktop(this.pipe, (place) =>
@@ -148,7 +148,7 @@ export class BrowserHost implements Host {
    */
   async prepare(settings: HostSettings): Promise<boolean> {
     this.app.configure(settings);
-    if (!(await this.app.acquire())) return false;
+    if (!(await this.app.acquire(() => void this.browser?.kill()))) return false;
     const found = findBrowser(settings.browser, this.noteFile());
     this.path = found.path;
     this.app.engineVersion = found.version;
@@ -217,6 +217,7 @@ export class BrowserHost implements Host {
     const isInstalled = known !== null && !known.isLost;
     if (!isInstalled) this.app.checkSpace();
     const look = lookOf(settings);
+    if (this.app.claim?.isInherited) renewProfile(profile);
     const options = await this.launchOptions(found, look);
     if (isInstalled) await updateApp(known, look.stamp, options);
     writePreferences(profile, settings);
@@ -261,10 +262,10 @@ export class BrowserHost implements Host {
       this.pipe.send('Browser.setPermission', { permission, setting: 'granted' }),
       this.pipe.send('Browser.grantPermissions', { origin, permissions: [...PERMISSIONS] }),
     ]);
-    this.allowed.catch((error: Error) => error instanceof BrowserGone || this.app.fail(error.message));
+    this.allowed.catch((error: Error) => error instanceof BrowserGone || this.app.fail(error));
   }
 
-  /** Ends the browser, but not this process. */
+  /** Ends the browser, but not this process. After that, a client on another computer may use the data folder. */
   async closeBrowser(): Promise<void> {
     if (!this.browser) return;
     this.app.expectEnd();
@@ -272,6 +273,7 @@ export class BrowserHost implements Host {
     await Promise.race([saved.catch(() => {}), pause(HANGS_AFTER_MS, undefined, { ref: false })]);
     await this.browser.close();
     await removeShortcutsOf(this.app, this.profile());
+    this.app.claim?.drop();
   }
 
   /** The browser does not wait for its cookies when it ends. On a slow disk it would lose the latest ones. */

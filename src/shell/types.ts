@@ -106,7 +106,7 @@ export interface HostApp extends Events<AppEvents> {
   /** Asks every window to close, then ends the process; a refused close keeps it alive. */
   quit(exitCode?: number): void;
   /** Ends a client that cannot go on, and tells the person why. */
-  fail(message: string): void;
+  fail(error: Error): void;
   /** Ends the process at once, without events and without asking the windows. */
   exit(exitCode?: number): void;
   /** Starts the client again with the same arguments once this process has ended. */

@@ -4,6 +4,7 @@ import { copyFile, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node
 import { tmpdir } from 'node:os';
 import { basename, join, resolve } from 'node:path';
 import { afterAll, afterEach, beforeEach, type RunnerTestCase, type RunnerTestSuite } from 'vitest';
+import { proofOf } from '@/shell/app/claim';
 import type { Client } from './client';
 import { browsersOf } from './windows/client';
 
@@ -66,8 +67,15 @@ async function endWhole(client: Client): Promise<void> {
   }
 }
 
+/** A killed client leaves a file outside of its folder, which the next client there would remove. */
+async function removeProof({ dataDir }: Client): Promise<void> {
+  const claim = await readFile(join(dataDir, 'appData/korvani/claim'), 'utf8').catch(() => '');
+  if (claim) await rm(proofOf(claim), { force: true });
+}
+
 async function end(ending: Client[]): Promise<void> {
   await Promise.all(ending.map(endWhole));
+  await Promise.all(ending.map(removeProof));
   for (const client of ending) clients.delete(client);
 }
 

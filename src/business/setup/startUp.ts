@@ -36,7 +36,7 @@ export async function startUp(): Promise<void> {
     await openHome();
   } catch (error) {
     APPInitLog.error('start biz setup', error);
-    return host.app.fail(messageOf(error));
+    return host.app.fail(error instanceof Error ? error : new Error(messageOf(error)));
   }
   await startServices();
 }

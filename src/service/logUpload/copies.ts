@@ -1,6 +1,6 @@
 import { copyFile, link, mkdir, rm, utimes } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { removal } from '@/shell/system/disk';
+import { isFull, removal } from '@/shell/system/disk';
 import { filesAt, statOf } from './cleaning';
 
 /** On a full disk, makes a hard link instead of a copy: the full disk may be just what support must hear of. */
@@ -8,7 +8,7 @@ async function copyOrLink(from: string, to: string): Promise<void> {
   try {
     await copyFile(from, to);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') throw error;
+    if (!isFull(error)) throw error;
     await rm(to, removal);
     await link(from, to);
   }

@@ -2,12 +2,17 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { onLinux } from '@test/support/systems';
+import { BrowserNeeded, NoBrowser } from '../browser/find';
+import { adviceFor } from './advice';
 import { App } from './app';
+import { OpenElsewhere } from './claim';
 
 const { platform } = process;
 afterEach(() => {
   Object.defineProperty(process, 'platform', { value: platform });
   vi.restoreAllMocks();
+  vi.unstubAllEnvs();
 });
 
 test.each([
@@ -29,4 +34,21 @@ test.each([
   expect(() => app.browserLost(code, '')).toThrow('ended');
   expect(heard).toEqual(expected);
   expect(exit).toHaveBeenCalledExactlyOnceWith(expected.includes('fault') ? 3 : 0);
+});
+
+test.each([
+  [new OpenElsewhere('room-01'), '客户端已经在另一台电脑（room-01）上打开'],
+  [new OpenElsewhere('', true), '客户端后来在另一台电脑上打开过'],
+  [new BrowserNeeded('No Chromium found'), '请安装最新的 Google Chrome'],
+  [new NoBrowser('A policy forbids it'), '客户端遇到问题'],
+  [Object.assign(new Error('write'), { code: 'ENOSPC' }), '磁盘已满'],
+])('after "%s" the person reads "%s"', (error, words) => {
+  expect(adviceFor(error)[0]).toContain(words);
+});
+
+onLinux('an empty variable counts as not set', () => {
+  for (const name of ['XDG_CONFIG_HOME', 'XDG_DOWNLOAD_DIR']) vi.stubEnv(name, '');
+  vi.stubEnv('HOME', '/home/pupil');
+  const app = new App();
+  expect([app.path('appData'), app.path('downloads')]).toEqual(['/home/pupil/.config', '/home/pupil/Downloads']);
 });

@@ -1,14 +1,17 @@
 import { spawn } from 'node:child_process';
-import { chmodSync, mkdirSync, statfsSync } from 'node:fs';
+import { chmodSync, mkdirSync, rmSync, statfsSync, writeFileSync } from 'node:fs';
 import { constants } from 'node:os';
 import { join } from 'node:path';
 import type { Server } from 'node:net';
 import { Emitter } from '../events';
 import { faults } from '../faults';
+import { isFull } from '../system/disk';
 import type { AppEvents, FolderName, HostApp, HostSettings } from '../types';
+import { adviceFor } from './advice';
+import { Claim } from './claim';
 import { standardFolders } from './folders';
 import { showLastWords } from './lastWords';
-import { takeLock } from './lock';
+import { type Holder, takeLock } from './lock';
 
 /** What the application needs from windows and browser in order to end. */
 export interface Ending {
@@ -23,20 +26,18 @@ export interface Ending {
 /** Twice what the browser writes at its first start. With less it hangs, and says nothing. */
 const FIRST_START_BYTES = 10_000_000;
 
-/** The disk is full, or the share of it that the account may use. */
-const isAboutSpace = (message: string): boolean => /\b(ENOSPC|EDQUOT)\b/.test(message);
-
-/** What the person can do after a fault. The message for the teacher follows. */
-const ADVICE = {
-  space: [
-    '磁盘已满，客户端不能继续。请删除一些不用的文件，再重新打开；如果问题还在，请把下面这句话告诉老师：',
-    'The disk is full, and the client cannot go on. Delete some files that you do not need, and open it again. If that does not help, tell your teacher:',
-  ],
-  other: [
-    '客户端遇到问题，不能继续。请重新打开；如果问题还在，请把下面这句话告诉老师：',
-    'The client cannot go on. Please open it again. If that does not help, tell your teacher:',
-  ],
-};
+/** Only writing tells how much of a disk the account may use. */
+function mayWrite(file: string, bytes: number): boolean {
+  try {
+    writeFileSync(file, Buffer.alloc(bytes));
+    return true;
+  } catch (error) {
+    if (isFull(error)) return false;
+    throw error;
+  } finally {
+    rmSync(file, { force: true });
+  }
+}
 
 /** The exit code of a client whose browser has died. */
 const BROWSER_LOST = 3;
@@ -48,6 +49,8 @@ export class App extends Emitter<AppEvents> implements HostApp {
   readonly switches: { name: string; value?: string }[] = [];
   private folders?: ReturnType<typeof standardFolders>;
   private lock: Server | null = null;
+  /** What keeps other computers from using the data folder. */
+  claim?: Claim;
   private ready = false;
   private ending: Ending | null = null;
   private quitting = false;
@@ -72,14 +75,25 @@ export class App extends Emitter<AppEvents> implements HostApp {
     chmodSync(own, 0o700);
   }
 
-  /** Takes the data folder. Returns false if another process holds it, which then gets this one's arguments. */
-  async acquire(): Promise<boolean> {
+  /**
+   * Takes the data folder. Returns false if another process holds it, which then gets this one's arguments. If another
+   * computer takes the folder later, this client ends. `killBrowser` then keeps the browser from saving anything there.
+   */
+  async acquire(killBrowser: () => void): Promise<boolean> {
     const mine = { argv: this.settings.argv ?? process.argv, folder: process.cwd() };
-    this.lock = await takeLock(this.path('userData'), mine, {
+    const self: Holder = {
       heard: ({ argv, folder }) => this.emit('second-instance', argv, folder),
       isEnding: () => this.quitting,
+    };
+    const claim = new Claim(this.path('userData'));
+    this.lock = await takeLock(this.path('userData'), mine, self, claim);
+    if (!this.lock) return false;
+    this.claim = claim;
+    claim.hold((error) => {
+      killBrowser();
+      this.fail(error);
     });
-    return this.hasLock();
+    return true;
   }
 
   hasLock = (): boolean => this.lock !== null;
@@ -89,11 +103,12 @@ export class App extends Emitter<AppEvents> implements HostApp {
     return name === 'userData' ? join(this.folders.appData, this.settings.name) : this.folders[name];
   }
 
-  /** Throws if the disk is too full for a first start. */
+  /** Throws if there is no room for a first start. */
   checkSpace(): void {
     const folder = this.path('userData');
     const { bavail, bsize } = statfsSync(folder);
-    if (bavail * bsize < FIRST_START_BYTES) throw new Error(`ENOSPC: the disk is full, '${folder}'`);
+    const isRoomy = bavail * bsize >= FIRST_START_BYTES && mayWrite(join(folder, 'space'), FIRST_START_BYTES);
+    if (!isRoomy) throw Object.assign(new Error(`ENOSPC: the disk is full, '${folder}'`), { code: 'ENOSPC' });
   }
 
   addSwitch(name: string, value?: string): void {
@@ -164,17 +179,20 @@ export class App extends Emitter<AppEvents> implements HostApp {
       this.emit('quit', 0);
       process.exit(0);
     }
-    this.fail('The browser that shows the client has ended unexpectedly.', BROWSER_LOST, lastFaults);
+    this.fail(new Error('The browser that shows the client has ended unexpectedly.'), BROWSER_LOST, lastFaults);
   }
 
   /** Ends a client that cannot go on, and tells the person why. `details` are for support alone. */
-  fail(message: string, exitCode = 1, details = ''): void {
+  fail(error: Error, exitCode = 1, details = ''): void {
+    // Node.js has no name for a used up share of the disk.
+    const message = isFull(error)
+      ? error.message.replace(/^unknown[^,]*/i, 'EDQUOT: disk quota exceeded')
+      : error.message;
     console.error(message);
     this.failure = `${message} ${details}`.trim();
     this.emit('fault', this.failure);
     const { headless, title, name } = this.settings;
-    const advice = isAboutSpace(message) ? ADVICE.space : ADVICE.other;
-    const [chinese, english] = advice.map((words) => `${words}\n\n${message}`);
+    const [chinese, english] = adviceFor(error).map((words) => `${words}\n\n${message}`);
     if (!headless) showLastWords(title || name, chinese, english);
     process.exit(exitCode);
   }

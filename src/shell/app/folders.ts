@@ -32,9 +32,9 @@ function personalFolders(home: string): Pick<Folders, 'desktop' | 'documents' | 
     return path && existsSync(path) ? path : join(home, usual);
   };
   return {
-    desktop: XDG_DESKTOP_DIR ?? place('Desktop', 'Desktop'),
-    documents: XDG_DOCUMENTS_DIR ?? place('Personal', 'Documents'),
-    downloads: XDG_DOWNLOAD_DIR ?? place(DOWNLOADS, 'Downloads'),
+    desktop: XDG_DESKTOP_DIR || place('Desktop', 'Desktop'),
+    documents: XDG_DOCUMENTS_DIR || place('Personal', 'Documents'),
+    downloads: XDG_DOWNLOAD_DIR || place(DOWNLOADS, 'Downloads'),
   };
 }
 
@@ -59,10 +59,10 @@ export function standardFolders(settings: HostSettings): Folders {
   const home = homedir();
   const appData =
     process.platform === 'win32'
-      ? (process.env.APPDATA ?? join(home, 'AppData', 'Roaming'))
+      ? process.env.APPDATA || join(home, 'AppData', 'Roaming')
       : process.platform === 'darwin'
         ? join(home, 'Library', 'Application Support')
-        : (process.env.XDG_CONFIG_HOME ?? join(home, '.config'));
+        : process.env.XDG_CONFIG_HOME || join(home, '.config');
   return {
     home,
     appData,

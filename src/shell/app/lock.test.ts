@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import { notOnWindows } from '@test/support/systems';
+import { Claim } from './claim';
 import { takeLock } from './lock';
 
 const NOBODY = 65534;
@@ -26,6 +27,7 @@ async function start(folder: string, argument = '', isEnding = false) {
     folder,
     { argv: [argument], folder: '' },
     { heard: ({ argv }) => heard.push(...argv), isEnding: () => isEnding },
+    new Claim(folder, 'room-01', folder),
   );
   onTestFinished(() => void server?.close());
   return { server, heard, argument };

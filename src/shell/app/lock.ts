@@ -1,9 +1,10 @@
 // Only one client can run for each data folder. It listens on a socket file in the folder "holder". Each client that
 // starts first listens in a folder of its own and then renames that to "holder", which the system allows only while
-// "holder" is missing or empty.
+// "holder" is missing or empty. If other computers have the folder as well, the claim decides between them.
 import { createHash, randomBytes } from 'node:crypto';
 import {
   chmodSync,
+  existsSync,
   lstatSync,
   mkdirSync,
   readFileSync,
@@ -16,6 +17,7 @@ import {
 import { connect, createServer } from 'node:net';
 import type { Server } from 'node:net';
 import { basename, dirname, join } from 'node:path';
+import type { Claim } from './claim';
 
 /** What a second client hands to the first one before it ends. */
 export interface Handover {
@@ -129,28 +131,46 @@ function moveIn(own: string, holder: string): boolean {
   }
 }
 
-async function takeSocketFile(folder: string, mine: Handover, self: Holder): Promise<Server | null> {
+/** Hands the arguments to the client that has the folder. Returns false if no client listens there. */
+async function isHeard(holder: string, mine: Handover, mayRemove: boolean): Promise<boolean> {
+  for (const other of existsSync(holder) ? readdirSync(holder) : []) {
+    const outcome = await handOver(join(holder, other), mine);
+    if (outcome === 'taken') return true;
+    if (outcome === 'dead' && mayRemove) rmSync(join(holder, other), { force: true });
+  }
+  return false;
+}
+
+async function takeSocketFile(folder: string, mine: Handover, self: Holder, claim: Claim): Promise<Server | null> {
   makePrivate(folder);
   // No name is used twice. So removing a socket that was found dead can never hit a living one.
   const name = randomBytes(8).toString('hex');
   const [own, holder] = [join(folder, name), join(folder, 'holder')];
   mkdirSync(own, { mode: 0o700 });
   const server = await listen(join(own, name), self);
-  let outcome = '';
-  for (let round = 0; round < ROUNDS && outcome !== 'taken'; round++) {
-    if (moveIn(own, holder)) {
-      held.push(join(holder, name));
-      return server;
+  try {
+    // The sockets of other computers seem to be dead, too. They may only be removed once this computer has the claim.
+    if (!(await isHeard(holder, mine, false))) {
+      await claim.take();
+      for (let round = 0; round < ROUNDS; round++) {
+        if (moveIn(own, holder)) {
+          held.push(join(holder, name));
+          return server;
+        }
+        if (await isHeard(holder, mine, true)) break;
+      }
     }
-    for (const other of readdirSync(holder)) {
-      outcome = await handOver(join(holder, other), mine);
-      if (outcome === 'taken') break;
-      if (outcome === 'dead') rmSync(join(holder, other), { force: true });
-    }
+  } catch (error) {
+    leave(server, own);
+    throw error;
   }
+  leave(server, own);
+  return null;
+}
+
+function leave(server: Server, own: string): void {
   server.close();
   rmSync(own, { recursive: true, force: true });
-  return null;
 }
 
 /** On Windows the same folder can be written in upper or lower case. This returns the spelling on the disk. */
@@ -188,9 +208,16 @@ async function takePipe(folder: string, mine: Handover, self: Holder): Promise<S
   return null;
 }
 
-/** Takes the data folder. If another client has it, that one gets this process's arguments, and the result is null. */
-export function takeLock(folder: string, mine: Handover, self: Holder): Promise<Server | null> {
-  return process.platform === 'win32'
-    ? takePipe(folder, mine, self)
-    : takeSocketFile(join(folder, 'instance'), mine, self);
+/**
+ * Takes the data folder. If another client has it, that one gets this process's arguments, and the result is null. Fails if
+ * that client runs on another computer.
+ */
+export async function takeLock(folder: string, mine: Handover, self: Holder, claim: Claim): Promise<Server | null> {
+  const server =
+    process.platform === 'win32'
+      ? await takePipe(folder, mine, self)
+      : await takeSocketFile(join(folder, 'instance'), mine, self, claim);
+  // A client that has just ended has removed its claim.
+  if (server) await claim.take();
+  return server;
 }

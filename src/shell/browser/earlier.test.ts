@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { lutimesSync, mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -46,21 +46,13 @@ test.each<[platform: string, take: (profile: string) => string, leave: (profile:
   },
 );
 
-test('a lock from before the machine was renamed and restarted is deleted, and no other one', async () => {
+test.each(['former-name', hostname()])('a lock of "%s" whose browser has ended is deleted', async (machine) => {
   const profile = mkdtempSync(join(tmpdir(), 'profile-'));
   onTestFinished(() => rmSync(profile, { recursive: true }));
-  const lock = join(profile, 'SingletonLock');
-  for (const [machine, isOld, stays] of [
-    ['former-name', true, false],
-    ['former-name', false, true],
-    [hostname(), true, true],
-  ] as const) {
-    rmSync(lock, { force: true });
-    symlinkSync(`${machine}-999999999`, lock);
-    if (isOld) lutimesSync(lock, 1, 1);
-    await earlierBrowserGone(profile);
-    expect(readdirSync(profile), `${machine}, ${isOld ? 'old' : 'young'}`).toEqual(stays ? ['SingletonLock'] : []);
-  }
+  // On another machine this was the browser. Here it is another program.
+  symlinkSync(`${machine}-${process.pid}`, join(profile, 'SingletonLock'));
+  await earlierBrowserGone(profile);
+  expect(readdirSync(profile)).toEqual([]);
 });
 
 onLinux('a browser has ended even if nobody asks how', async () => {

@@ -1,6 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { lstatSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
-import { hostname, uptime } from 'node:os';
+import { readFileSync, readlinkSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
@@ -31,17 +30,17 @@ export function isAlive(pid: number): boolean {
 
 const lockOf = (profile: string): string => join(profile, 'SingletonLock');
 
-/** Returns the machine and the process that the profile's lock names, as in "machine-1234". */
-function holderOf(profile: string): { machine: string; pid: number } | undefined {
+/** Returns the process that the profile's lock names. The lock is a link to the machine and the process, as in "room-1234". */
+function holderOf(profile: string): number | undefined {
   try {
-    const [, machine, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(lockOf(profile))) ?? [];
-    return pid ? { machine, pid: Number(pid) } : undefined;
+    const [, pid] = /-(\d+)$/.exec(readlinkSync(lockOf(profile))) ?? [];
+    return pid ? Number(pid) : undefined;
   } catch {
     return undefined;
   }
 }
 
-/** After a power cut, any other program can have the number that the lock names. */
+/** After a power cut, or on another machine, any other program can have the number that the lock names. */
 function isBrowserOf(profile: string, pid: number): boolean {
   try {
     const line =
@@ -52,22 +51,6 @@ function isBrowserOf(profile: string, pid: number): boolean {
   } catch {
     return false;
   }
-}
-
-/** Whether the profile's lock names another machine. A browser on a display then asks whether it may use the profile. */
-export function isForeign(profile: string): boolean {
-  const machine = holderOf(profile)?.machine;
-  return machine !== undefined && machine !== hostname();
-}
-
-/**
- * A browser refuses a profile whose lock names another machine, and this one may have had another name before. Only a
- * lock that is older than this start of the machine is deleted: a younger one may be real, in a folder on the network.
- */
-function dropForeignLock(profile: string): void {
-  if (!isForeign(profile)) return;
-  const startedAt = Date.now() - uptime() * 1000;
-  if (lstatSync(lockOf(profile)).mtimeMs < startedAt) rmSync(lockOf(profile), { force: true });
 }
 
 /** Windows does not let anybody delete an open file. A file that a power cut has left behind is deleted here. */
@@ -83,16 +66,22 @@ function isHeld(file: string): boolean {
 /** Whether a browser uses the profile now. */
 export function isInUse(profile: string): boolean {
   if (process.platform === 'win32') return isHeld(join(profile, 'lockfile'));
-  const pid = holderOf(profile)?.pid;
+  const pid = holderOf(profile);
   return pid !== undefined && isAlive(pid) && isBrowserOf(profile, pid);
 }
 
 /**
  * Waits for the browser of a killed client, which takes a moment to end. Until then a new browser would hand its start
  * over to the old one and end as well. The caller holds the data folder, so no living client uses the old browser.
+ *
+ * A lock that is left after that is deleted. If it names another machine, or this one by a former name, the new browser
+ * would ask the person about it. Otherwise it could end the program that has the process number now.
  */
 export async function earlierBrowserGone(profile: string, limitMs = LIMIT_MS): Promise<void> {
   const until = performance.now() + limitMs;
-  while (isInUse(profile) && performance.now() < until) await pause(10);
-  dropForeignLock(profile);
+  while (isInUse(profile)) {
+    if (performance.now() > until) return;
+    await pause(10);
+  }
+  rmSync(lockOf(profile), { force: true });
 }

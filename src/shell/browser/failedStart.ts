@@ -1,6 +1,6 @@
 // What the client makes of a browser that does not start.
 import { isInUse } from './earlier';
-import { NoBrowser, noteRefusal } from './find';
+import { BrowserNeeded, NoBrowser, noteRefusal } from './find';
 import type { LastBrowser } from './lastBrowser';
 import type { Browser } from './launch';
 
@@ -22,11 +22,13 @@ export async function judgeEnd(
   if (!hasProfile) last.judge('fails');
   // The usual reason is that there is no display.
   const fault = browser.isSilent() ? 'gives no answer' : 'has ended as it started';
-  return new NoBrowser(`"${path}" ${fault}: ${faults || 'install another Chromium.'}`);
+  return faults
+    ? new NoBrowser(`"${path}" ${fault}: ${faults}`)
+    : new BrowserNeeded(`"${path}" ${fault}: install another Chromium.`);
 }
 
 /** Notes that the browser at `path` does not install the client's document, and returns the error for the person. */
 export function judgeInstallation({ message }: Error, path: string, last: LastBrowser): NoBrowser {
   last.judge('fails');
-  return new NoBrowser(`"${path}" cannot show the client (${message}). Install another Chromium.`);
+  return new BrowserNeeded(`"${path}" cannot show the client (${message}). Install another Chromium.`);
 }

@@ -15,6 +15,9 @@ const SYSTEM = '/etc/os-release';
 /** The message is for the person who starts the client, and says what to do. */
 export class NoBrowser extends Error {}
 
+/** The person can help by installing a browser. */
+export class BrowserNeeded extends NoBrowser {}
+
 const isProgram = (path: string): boolean => {
   try {
     accessSync(path, constants.X_OK);
@@ -43,7 +46,7 @@ const APP_PATHS = 'Software\\Microsoft\\Windows\\CurrentVersion\\App Paths';
 /** Places where browsers lie, the likeliest first. The registry knows browsers that were installed elsewhere. */
 function* places(): Iterable<string> {
   if (process.platform === 'win32') {
-    const roots = windowsFolders.flatMap((name) => process.env[name] ?? []);
+    const roots = windowsFolders.flatMap((name) => process.env[name] || []);
     for (const { program, folders } of ofWindows) {
       for (const folder of folders) for (const root of roots) yield join(root, folder, program);
       for (const hive of ['HKCU', 'HKLM']) {
@@ -106,18 +109,18 @@ export function examine(path: string, last?: StampedBrowser): StampedBrowser {
   // browser is one.
   const isKnown = last?.path === path && last.stamp === stamp && last.isSnap === false;
   const facts = isKnown ? last : (told.get(stamp) ?? ask(path));
-  if (!facts) throw new NoBrowser(`"${path}" is no Chromium: name an installed one in CLIENT_BROWSER.`);
+  if (!facts) throw new BrowserNeeded(`"${path}" is no Chromium: name an installed one in CLIENT_BROWSER.`);
   const { name, version, isSnap } = facts;
   told.set(stamp, { name, version, isSnap });
   if (Number.parseInt(version) < OLDEST_BROWSER)
-    throw new NoBrowser(`"${path}" is too old to show the client: install Chromium ${OLDEST_BROWSER} or newer.`);
+    throw new BrowserNeeded(`"${path}" is too old to show the client: install Chromium ${OLDEST_BROWSER} or newer.`);
   return { path, name, version, isSnap, stamp };
 }
 
 function named(setting: string): string {
   const path = (isAbsolute(setting) ? [setting] : inPath([setting])).find(isProgram);
   if (path) return path;
-  throw new NoBrowser(`No browser at "${setting}": name an installed Chromium in CLIENT_BROWSER.`);
+  throw new BrowserNeeded(`No browser at "${setting}": name an installed Chromium in CLIENT_BROWSER.`);
 }
 
 /** A profile belongs to the browser that has made it, so the browser of the last start comes first. */
@@ -177,5 +180,5 @@ export function findBrowser(setting?: string, noteFile?: string): FoundBrowser {
   if (unfit) throw unfit;
   const hasPackage = process.platform === 'linux' && isPackageUseful();
   const which = hasPackage ? 'it (Debian: "apt-get install chromium")' : 'Google Chrome';
-  throw new NoBrowser(`No Chromium found: install ${which} or name one in CLIENT_BROWSER.`);
+  throw new BrowserNeeded(`No Chromium found: install ${which} or name one in CLIENT_BROWSER.`);
 }

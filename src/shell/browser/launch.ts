@@ -5,7 +5,7 @@ import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
 import { removalSync } from '../system/disk';
 import type { AppEvents } from '../types';
-import { earlierBrowserGone, isForeign, isInUse } from './earlier';
+import { earlierBrowserGone, isInUse } from './earlier';
 import { guard } from './guard';
 import { withoutIcons } from './icons';
 import { ANSWERS_WITHIN_MS, HANGS_AFTER_MS } from './patience';
@@ -106,8 +106,6 @@ function startProcess(pipe: Pipe, options: LaunchOptions, helperLost?: (helper: 
     return ended;
   };
   const unanswered = setTimeout(() => {
-    // Then the browser waits for the person.
-    if (isForeign(options.profile)) return;
     isSilent = true;
     void kill();
   }, ANSWERS_WITHIN_MS);

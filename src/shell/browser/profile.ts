@@ -12,6 +12,10 @@ import {
 } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, join, relative, resolve } from 'node:path';
+import { removalSync } from '../system/disk';
+
+/** Folders that the browser can fill again. They may be deleted whenever it does not run. */
+export const CACHES: readonly string[] = ['Cache', 'Code Cache'];
 
 const nameIn = (userData: string): string => join(userData, 'browser');
 
@@ -21,6 +25,36 @@ export function profileIn(userData: string): string {
     return resolve(userData, readlinkSync(nameIn(userData)));
   } catch {
     return nameIn(userData);
+  }
+}
+
+/** Copies a profile without its locks, which name processes that have ended. */
+function copyProfile(from: string, to: string, isWanted: (name: string) => boolean = () => true): void {
+  const filter = (path: string): boolean => !basename(path).startsWith('Singleton') && isWanted(basename(path));
+  try {
+    cpSync(from, to, { recursive: true, filter });
+  } catch (error) {
+    // Otherwise each further start would put another incomplete copy on a full disk.
+    rmSync(to, { recursive: true, force: true });
+    throw error;
+  }
+}
+
+/**
+ * Replaces all files of the profile by copies. The browser of a sleeping computer still locks the old ones, and a new
+ * browser would wait for them with an empty screen. After the network's loss, a server can keep such locks for good.
+ */
+export function renewProfile(profile: string): void {
+  if (!existsSync(profile)) return;
+  const [fresh, former] = [`${profile}.new`, `${profile}.former`];
+  try {
+    for (const left of [fresh, former]) rmSync(left, removalSync);
+    copyProfile(profile, fresh, (name) => !CACHES.includes(name));
+    renameSync(profile, former);
+    renameSync(fresh, profile);
+    rmSync(former, removalSync);
+  } catch {
+    // On a full disk, for example, the browser can still be lucky with the old files.
   }
 }
 
@@ -39,15 +73,8 @@ export function moveForSnap(userData: string): void {
   // An earlier client has ended before it could make the link.
   if (existsSync(former) && !existsSync(name)) renameSync(former, name);
   if (existsSync(name)) {
-    // The home folder can be on another disk. The locks name processes that have ended.
-    const filter = (path: string): boolean => !basename(path).startsWith('Singleton');
-    try {
-      cpSync(name, place, { recursive: true, filter });
-    } catch (error) {
-      // Otherwise each further start would put another incomplete copy on a full disk.
-      rmSync(place, { recursive: true, force: true });
-      throw error;
-    }
+    // The home folder can be on another disk.
+    copyProfile(name, place);
     rmSync(former, { recursive: true, force: true });
     renameSync(name, former);
   }

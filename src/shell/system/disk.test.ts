@@ -1,5 +1,15 @@
 import { expect, test } from 'vitest';
-import { shortName, windowsName } from './disk';
+import { onLinux } from '@test/support/systems';
+import { isFull, shortName, windowsName } from './disk';
+
+onLinux.each([
+  ['a full disk', { code: 'ENOSPC', errno: -28 }, true],
+  ['a used up share of the disk', { code: 'UNKNOWN', errno: -122 }, true],
+  ['the same in an asynchronous call', { code: 'Unknown system error -122', errno: -122 }, true],
+  ['a disk that may not be written', { code: 'EROFS', errno: -30 }, false],
+])('knows whether %s has no room', (_, fields, expected) => {
+  expect(isFull(Object.assign(new Error('write'), fields))).toBe(expected);
+});
 
 test.each([
   ['第1讲: 1/2?.pdf', '第1讲： 1／2？.pdf'],

@@ -1,8 +1,18 @@
 // What the system, above all Windows, requires of programs that name, replace and remove files.
 import { closeSync, fsyncSync, openSync, renameSync, type RmOptions, rmSync, statSync, writeFileSync } from 'node:fs';
 import { rename, unlink } from 'node:fs/promises';
+import { constants } from 'node:os';
 import { setTimeout as pause } from 'node:timers/promises';
 import { isMainThread } from 'node:worker_threads';
+
+/**
+ * Returns whether an error says that the disk is full, or the share of it that the account may use. Node.js has no name for
+ * the second one, and gives its errors no usable code.
+ */
+export const isFull = (error: unknown): boolean => {
+  const { code, errno } = (error ?? {}) as NodeJS.ErrnoException;
+  return code === 'ENOSPC' || errno === -constants.errno.EDQUOT;
+};
 
 const PAUSE_MS = 20;
 /** The synchronous functions block their thread, so they wait only briefly on the main thread. */

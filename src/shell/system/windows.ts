@@ -8,7 +8,7 @@ import { win32 } from 'node:path';
  * would run instead. On machines whose search path has lost the system's folders, none would run at all.
  */
 export const systemProgram = (name: string): string =>
-  win32.join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', name);
+  win32.join(process.env.SystemRoot || 'C:\\Windows', 'System32', name);
 
 /**
  * Makes PowerShell stop at the first error and print in UTF-8. On computers that only run known programs, scripts cannot

@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import { inTurn } from '@/utils/inTurn';
 import { DownloadErrorEnum } from '@/config/downloadError';
 import { DownloadLog as log } from '@/logger';
+import { isFull } from '@/shell/system/disk';
 import { isUnpacked, unpackPackage } from '../receipts';
 import { sourceManager, type ZipDoneRecord, type ZipItem } from '../source-manager';
 import { digestOf, sizeOf } from '../source-manager/sourceHandle';
@@ -198,14 +199,13 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
       await unpackPackage(this.item);
       return true;
     } catch (error) {
-      const { code, message } = error as NodeJS.ErrnoException;
-      log.error(`[DownloadTask] handleUnzip: unzip error: ${targetUnzipPath}`, message);
+      log.error(`[DownloadTask] handleUnzip: unzip error: ${targetUnzipPath}`, (error as Error).message);
       // An earlier class may have unpacked the same package. Then the pupil can enter in spite of a full disk.
       if (isUnpacked(this.item)) return true;
       const size = sizeOf(this.item) / 1024;
       // The partly unpacked files have been removed by now, so the free space does not show that the disk was full.
-      const isFull = code === 'ENOSPC' || (size > 0 && size >= sourceManager.getCacheDiskSpace());
-      this.record(isFull ? DownloadErrorEnum.UnzipDiskError : DownloadErrorEnum.UNZipError, '');
+      const isOutOfSpace = isFull(error) || (size > 0 && size >= sourceManager.getCacheDiskSpace());
+      this.record(isOutOfSpace ? DownloadErrorEnum.UnzipDiskError : DownloadErrorEnum.UNZipError, '');
       return false;
     }
   }

@@ -1,3 +1,5 @@
+import { isFull } from '@/shell/system/disk';
+
 /**
  * The reason why a transfer has failed: it was stopped (`stopped`), the server was silent for too long (`timeout`), the
  * connection, the status or the body was bad (`network`), the disk is full (`diskFull`), or the file cannot be written
@@ -18,8 +20,9 @@ export class TransferError extends Error {
 }
 
 /** Errors of the file system and of sockets both name the call that has failed. The call tells them apart. */
-function faultOf({ code, syscall, path }: NodeJS.ErrnoException): TransferFault {
-  if (code === 'ENOSPC' || code === 'EDQUOT') return 'diskFull';
+function faultOf(error: NodeJS.ErrnoException): TransferFault {
+  if (isFull(error)) return 'diskFull';
+  const { code, syscall, path } = error;
   return path !== undefined || (syscall === 'write' && (code === 'EIO' || code === 'EFBIG')) ? 'file' : 'network';
 }
 

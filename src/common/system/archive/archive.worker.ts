@@ -51,7 +51,7 @@ async function run(job: Job): Promise<string | void> {
 parentPort?.on('message', (job: Job) => {
   run(job).then(
     (value) => parentPort?.postMessage({ value: value ?? undefined } satisfies Outcome),
-    ({ message, code }: NodeJS.ErrnoException) =>
-      parentPort?.postMessage({ error: { message, code } } satisfies Outcome),
+    ({ message, code, errno }: NodeJS.ErrnoException) =>
+      parentPort?.postMessage({ error: { message, code, errno } } satisfies Outcome),
   );
 });

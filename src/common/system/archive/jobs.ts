@@ -45,5 +45,5 @@ export type Job =
       contentOnly: boolean;
     };
 
-/** Errors lose their code on the way between threads, so it is sent separately. */
-export type Outcome = { value?: string; error?: { message: string; code?: string } };
+/** Errors lose their fields on the way between threads, so these are sent separately. */
+export type Outcome = { value?: string; error?: Pick<NodeJS.ErrnoException, 'message' | 'code' | 'errno'> };

@@ -51,7 +51,7 @@ class Workers {
     worker.postMessage(job);
     const [{ value, error }] = (await answer) as [Outcome];
     this.keep(worker);
-    if (error) throw Object.assign(new Error(error.message), error.code && { code: error.code });
+    if (error) throw Object.assign(new Error(error.message), error);
     return value;
   }
 

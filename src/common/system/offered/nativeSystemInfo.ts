@@ -78,7 +78,7 @@ export const nativeSystemInfo = {
   },
 
   getDiskInfo(): { diskName?: string; diskType?: string; diskTotal?: number; diskAvailable?: number } {
-    const { root } = parse(process.env.SystemRoot ?? '/');
+    const { root } = parse(process.env.SystemRoot || '/');
     const { blocks, bavail, bsize } = statfsSync(root);
     return { diskName: root, ...rootDevice(), diskTotal: blocks * bsize, diskAvailable: bavail * bsize };
   },

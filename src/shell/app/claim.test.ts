@@ -1,0 +1,80 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { Claim, isClaimed } from './claim';
+
+function newFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'claim-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  return folder;
+}
+
+/** Starts a client on a computer with this name and disk. */
+async function start(folder: string, computer: string, disk: string) {
+  const lost = vi.fn();
+  const claim = new Claim(folder, computer, disk);
+  await claim.take();
+  claim.hold(lost);
+  onTestFinished(() => claim.stop());
+  return { claim, lost };
+}
+
+test('a client that runs elsewhere keeps the folder, and says so also to a computer with the same name', async () => {
+  const folder = newFolder();
+  const { claim, lost } = await start(folder, 'room-01', newFolder());
+  const others = ['room-02', 'room-01'].map((name) => new Claim(folder, name, newFolder()).take());
+  for (const other of others) await expect(other).rejects.toMatchObject({ computer: 'room-01', isTaken: false });
+  expect(lost).not.toHaveBeenCalled();
+  claim.drop();
+  expect(isClaimed(folder)).toBe(false);
+});
+
+test('after a crash, the same computer gets the folder at once, and any other one after a question', async () => {
+  const taken = Object.entries({
+    'room-01, same disk': 'at once',
+    'room-02, same disk': 'after a question',
+    'room-02, other disk': 'after a question',
+    'room-01, other disk': 'after a question',
+  }).map(async ([computer, when]) => {
+    const [folder, disk] = [newFolder(), newFolder()];
+    (await start(folder, 'room-01', disk)).claim.stop();
+    const begin = performance.now();
+    await start(folder, computer.split(',')[0], computer.includes('same') ? disk : newFolder());
+    expect(performance.now() - begin < 1000 ? 'at once' : 'after a question', computer).toBe(when);
+  });
+  await Promise.all(taken);
+});
+
+test('a client whose socket was deleted ends when the next one starts on the same computer', async () => {
+  const [folder, disk] = [newFolder(), newFolder()];
+  const { lost } = await start(folder, 'room-01', disk);
+  expect((await start(folder, 'room-01', disk)).lost).not.toHaveBeenCalled();
+  await expect.poll(() => lost.mock.calls, { timeout: 3000 }).toHaveLength(1);
+});
+
+test('of computers that start at the same moment, one gets the folder', async () => {
+  const old = ['', '0123456789abcdef room-00', 'damaged by a power cut: \0\0\0'].map(async (claim) => {
+    const folder = newFolder();
+    if (claim) writeFileSync(join(folder, 'claim'), claim);
+    const starts = await Promise.allSettled([...'abcd'].map((name) => start(folder, name, newFolder())));
+    const begun = starts.flatMap((result) => (result.status === 'fulfilled' ? result.value : []));
+    // Of those that have written over the old claim at the same moment, all but the last notice that at their next look.
+    await expect
+      .poll(() => begun.filter(({ lost }) => lost.mock.calls.length === 0), { timeout: 3000 })
+      .toHaveLength(1);
+  });
+  await Promise.all(old);
+});
+
+test('a client whose folder was taken while the computer slept may write nothing more', async () => {
+  const folder = newFolder();
+  const { claim, lost } = await start(folder, 'room-01', newFolder());
+  claim.check();
+  writeFileSync(join(folder, 'claim'), 'fedcba9876543210 room-02');
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 3100);
+  // The second call is that of a listener who wants to record the loss.
+  for (let call = 0; call < 2; call++) expect(() => claim.check()).toThrow('was opened on the computer "room-02"');
+  expect(lost).toHaveBeenCalledOnce();
+  expect(readFileSync(join(folder, 'claim'), 'utf8')).toBe('fedcba9876543210 room-02');
+});
