@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -65,6 +65,15 @@ test('of computers that start at the same moment, one gets the folder', async ()
       .toHaveLength(1);
   });
   await Promise.all(old);
+});
+
+test('a client goes on whose drive was away for a moment', async () => {
+  const folder = newFolder();
+  const { lost } = await start(folder, 'room-01', newFolder());
+  renameSync(folder, `${folder}.away`);
+  await new Promise((done) => setTimeout(done, 2500));
+  renameSync(`${folder}.away`, folder);
+  expect(lost).not.toHaveBeenCalled();
 });
 
 test('a client whose folder was taken while the computer slept may write nothing more', async () => {

@@ -21,7 +21,7 @@ import {
 } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { hostname, tmpdir, uptime } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
 /**
@@ -176,6 +176,8 @@ export class Claim {
   }
 
   private judge(found: string | undefined, now: number): void {
+    // Without its folder the claim is not gone: the drive or the server may be away for a moment.
+    if (found === undefined && !existsSync(dirname(this.file))) return;
     if (wordIn(found) === wordIn(this.own)) {
       this.seenAt = now;
       if (found !== this.own) this.write(this.own);
