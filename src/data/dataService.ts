@@ -39,7 +39,7 @@ export class DataService {
 
   private fillLocal(): void {
     // Switches of earlier runs do not count, because the school may have changed them.
-    this.local.set(LocalDataKey.GRAY_CONFIG, initLocalDataKey());
+    this.local.soon(() => this.local.set(LocalDataKey.GRAY_CONFIG, initLocalDataKey()));
     const appInfo = this.local.get<{ uid?: string | number }>(LocalDataKey.APP_INFO);
     consoleAction('_bootstrap initLocalData');
     if (!appInfo?.uid) return;

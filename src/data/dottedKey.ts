@@ -3,9 +3,12 @@
 /** Members through which a key would reach an object's prototype. */
 const refused = ['__proto__', 'constructor', 'prototype'];
 
-/** Returns the members that a key names, or null for a key that is refused. */
-export function membersOfKey(key: string): [string, ...string[]] | null {
-  const [first = '', ...others] = key.split('.');
+/**
+ * Returns the members that a key names, or null for a key that is refused. A name that contains a dot can only stand in
+ * a list of names.
+ */
+export function membersOfKey(key: string | readonly string[]): [string, ...string[]] | null {
+  const [first = '', ...others] = typeof key === 'string' ? key.split('.') : key;
   return [first, ...others].some((name) => refused.includes(name)) ? null : [first, ...others];
 }
 
@@ -20,7 +23,10 @@ export function readMember(root: unknown, names: readonly string[]): unknown {
   return value;
 }
 
-/** Returns the root with the member set. Values on the way to the member that are no objects become objects. */
+/**
+ * Returns a new root in which the member is set. It shares all other members with the given root, which stays as it is.
+ * Values on the way to the member that are no objects become objects.
+ */
 export function withMember(root: unknown, names: readonly string[], value: unknown): unknown {
   const [name, ...deeper] = names;
   if (name === undefined) return value;
@@ -29,15 +35,18 @@ export function withMember(root: unknown, names: readonly string[], value: unkno
   if (Array.isArray(parent) && !(/^\d+$/.test(name) && Number(name) <= parent.length)) {
     throw new RangeError(`"${name}" is no place in a list of ${parent.length}`);
   }
-  parent[name] = withMember(Object.hasOwn(parent, name) ? parent[name] : undefined, deeper, value);
-  return parent;
+  const member = withMember(Object.hasOwn(parent, name) ? parent[name] : undefined, deeper, value);
+  return Array.isArray(parent) ? Object.assign([...parent], { [name]: member }) : { ...parent, [name]: member };
 }
 
+/** Returns a root without the member, in the same way. */
 export function withoutMember(root: unknown, names: readonly string[]): unknown {
-  const parent = readMember(root, names.slice(0, -1));
-  const name = names.at(-1);
-  if (!isObject(parent) || name === undefined || !Object.hasOwn(parent, name)) return root;
-  if (!Array.isArray(parent)) delete parent[name];
-  else if (name !== 'length') parent.splice(Number(name), 1);
-  return root;
+  const [name, ...deeper] = names;
+  if (name === undefined || !isObject(root) || !Object.hasOwn(root, name)) return root;
+  if (deeper.length > 0) {
+    const member = withoutMember(root[name], deeper);
+    return member === root[name] ? root : withMember(root, [name], member);
+  }
+  if (Array.isArray(root)) return name === 'length' ? root : root.toSpliced(Number(name), 1);
+  return Object.fromEntries(Object.entries(root).filter(([other]) => other !== name));
 }

@@ -4,3 +4,4 @@ import { LocalData } from './persistentStore';
 export { LocalData } from './persistentStore';
 
 export const localData = new LocalData(localDataPath);
+process.once('exit', () => localData._close());

@@ -86,6 +86,18 @@ describe('values', () => {
     store.get<{ uid: number }>('appInfo')!.uid = 3;
     expect(store.get('appInfo')).toEqual({ uid: 1 });
   });
+
+  it('shares what nobody can change, also when a member is replaced', () => {
+    new LocalData(path).set('lessons', { 7: { 1: { title: '课' }, 2: { title: 'art' } } });
+    const store = new LocalData(path);
+    const before = store.view<Record<string, Record<string, { title: string }>>>('lessons')!;
+    expect(() => (before[7][1].title = 'mine')).toThrow(TypeError);
+    store.set(['lessons', '7', 'a.b'], { title: 'maths' });
+    store.del('lessons.7.2');
+    expect(before[7]).toEqual({ 1: { title: '课' }, 2: { title: 'art' } });
+    expect(store.view(['lessons', '7', '1'])).toBe(before[7][1]);
+    expect(content()).toEqual({ lessons: { 7: { 1: { title: '课' }, 'a.b': { title: 'maths' } } } });
+  });
 });
 
 describe('the file', () => {
@@ -179,6 +191,28 @@ describe('the file', () => {
       vi.advanceTimersByTime(2000);
       expect(content()).toEqual({ a: 1, b: 2 });
       expect(readdirSync(join(folder, 'user data'))).toEqual(['config.json']);
+    } finally {
+      vi.useRealTimers();
+    }
+  });
+
+  it('gets changes that can wait some seconds later, with the next change that cannot, or at the end', () => {
+    vi.useFakeTimers();
+    try {
+      const store = new LocalData(path);
+      const soon = (key: string, value: number) => store.soon(() => store.set(key, value));
+      store.set('a', 1);
+      for (const value of [1, 2, 3]) soon('b', value);
+      expect([store.get('b'), store.set('a', 1)]).toEqual([3, true]);
+      expect(content()).toEqual({ a: 1 });
+      vi.advanceTimersByTime(5000);
+      expect(content()).toEqual({ a: 1, b: 3 });
+      soon('b', 4);
+      expect(store.set('b', 4)).toBe(true);
+      expect(content()).toEqual({ a: 1, b: 4 });
+      soon('b', 5);
+      store._close();
+      expect(content()).toEqual({ a: 1, b: 5 });
     } finally {
       vi.useRealTimers();
     }

@@ -1,30 +1,43 @@
 import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { isEqual } from 'lodash-es';
 import { LocalDataLog } from '@/logger';
 import { takeNameSync } from '@/shell/system/disk';
 import { writeWhole } from '@/utils/writeWhole';
+import { encode, jsonPieces } from './jsonPieces';
 import { OWN, replaceFile } from './replaceFile';
 
 const retryDelay = 1000;
 /** Time between a change and its flushed copy. A power cut loses no more. A shorter time would keep the disk busy. */
 const copyDelay = 1000;
+/** Time between a change that can wait and its write. The home page appears in the meantime. */
+const gatherDelay = 5000;
 
-interface Member {
-  /** The value as JSON. */
-  text: string;
-  /** The member's line in the file, kept because encoding all texts again takes ten times as long as writing them. */
-  line: Uint8Array;
+/** Plain data as JSON has it. Nobody can change a value, so all its readers can share it. */
+class Member {
+  private pieces?: Uint8Array[];
+
+  constructor(
+    private readonly name: string,
+    readonly value: unknown,
+  ) {
+    freeze(value);
+  }
+
+  /** The member's line in the file. */
+  get line(): Uint8Array[] {
+    return (this.pieces ??= [encode(`${JSON.stringify(this.name)}: `), ...jsonPieces(this.value)]);
+  }
 }
 
-/** Not `Buffer.from`: it puts short lines into shared blocks of memory, and each line would keep its whole block. */
-const encoder = new TextEncoder();
+/** Parts that are frozen have been in the store before. */
+function freeze(value: unknown): void {
+  if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return;
+  Object.values(value).forEach(freeze);
+  Object.freeze(value);
+}
 
-const member = (name: string, text: string): Member => ({
-  text,
-  line: encoder.encode(`${JSON.stringify(name)}: ${text}`),
-});
-
-const [start, between, end] = ['{\n', ',\n', '\n}\n'].map((text) => Buffer.from(text)) as [Buffer, Buffer, Buffer];
+const [start, between, end] = [encode('{\n'), encode(',\n'), encode('\n}\n')];
 
 /** What happened while the file could not be read. */
 interface Meanwhile {
@@ -34,12 +47,11 @@ interface Meanwhile {
 }
 
 /**
- * The members of one JSON object in a file, each as its JSON text, so that every reader gets a copy of its own.
- * This process is the file's only writer. A file that cannot be read stays as it is, and is read again later. Until
- * then there are only the members that have been put.
+ * The members of one JSON object in a file. This process is the file's only writer. A file that cannot be read stays as
+ * it is, and is read again later. Until then there are only the members that have been put.
  *
- * Each change is written to the file at once, but flushing it to the disk would take too long. After a power cut, the
- * file may therefore hold nothing but zeros. So a flushed copy is written in the background, and is used if the file is
+ * `save` writes the file at once, but flushing it to the disk would take too long. After a power cut, the file may
+ * therefore hold nothing but zeros. So a flushed copy is written in the background, and is used if the file is
  * damaged or missing.
  */
 export class StoreFile {
@@ -47,12 +59,13 @@ export class StoreFile {
   private isOpen = false;
   /** Undefined once the file has been read. */
   private unread?: Meanwhile = { missed: new Set(), changed: new Set() };
-  /** The file on disk is older than the members. */
-  private isBehind = false;
+  /** The names of changed members that the file does not have yet. */
+  private readonly unsaved = new Set<string>();
   /** Damaged files that must be renamed before a new file can take their place. */
   private readonly inTheWay = new Set<string>();
   private retry?: NodeJS.Timeout;
   private copying?: NodeJS.Timeout;
+  private gathering?: NodeJS.Timeout;
   private readonly copy: string;
 
   /** `onFound` gets the names of members that somebody has asked for in vain, and that are in the file after all. */
@@ -63,42 +76,59 @@ export class StoreFile {
     this.copy = `${path}.copy`;
   }
 
-  get(name: string): string | undefined {
+  /** Returns the value itself, which nobody can change. */
+  get(name: string): unknown {
     this.load();
     if (!this.unread?.changed.has(name)) this.unread?.missed.add(name);
-    return this.members.get(name)?.text;
+    return this.members.get(name)?.value;
   }
 
-  /** Changes a member without writing the file. Returns whether the member differs from before. */
-  put(name: string, text: string | undefined): boolean {
-    // The file is not read again here: the new text may come from a reader that has just missed the file's value.
+  /**
+   * Changes a member without writing the file, and freezes the value. Returns whether the member differs from before.
+   */
+  put(name: string, value: unknown): boolean {
+    // The file is not read again here: the new value may come from a reader that has just missed the file's value.
     if (!this.isOpen) this.load();
     this.unread?.changed.add(name);
-    if (!this.unread && this.members.get(name)?.text === text) return false;
-    if (text === undefined) this.members.delete(name);
-    else this.members.set(name, member(name, text));
-    this.isBehind = true;
+    if (!this.unread && isEqual(this.members.get(name)?.value, value)) return false;
+    if (value === undefined) this.members.delete(name);
+    else this.members.set(name, new Member(name, value));
+    this.unsaved.add(name);
     return true;
   }
 
-  /** Brings the file up to date. Returns whether it holds all members. */
-  save(): boolean {
+  /** Brings the file up to date if it lacks a change of these members. Returns whether it has them all. */
+  save(names: Iterable<string> = this.unsaved): boolean {
     if (!this.load()) return false;
     try {
-      if (this.isBehind) this.write();
+      if ([...names].some((name) => this.unsaved.has(name))) this.write();
     } catch (error) {
       this.tryAgain('写入本地数据失败', error);
       return false;
     }
+    if (this.unsaved.size > 0) return true;
     clearTimeout(this.retry);
     this.retry = undefined;
     return true;
   }
 
+  /** Brings the file up to date some seconds later, with all changes until then. */
+  saveSoon(): void {
+    this.gathering ??= setTimeout(() => this.finish(), gatherDelay).unref();
+  }
+
+  /** Writes what `saveSoon` has put off. */
+  finish(): void {
+    if (!this.gathering) return;
+    clearTimeout(this.gathering);
+    this.gathering = undefined;
+    this.save();
+  }
+
   private write(): void {
     for (const path of this.inTheWay) this.putAside(path);
     replaceFile(this.path, this.content(), { isFlushed: false });
-    this.isBehind = false;
+    this.unsaved.clear();
     this.copying ??= setTimeout(() => {
       this.copying = undefined;
       writeWhole(this.copy, this.content(), OWN).catch((error: unknown) =>
@@ -108,7 +138,7 @@ export class StoreFile {
   }
 
   private content(): Buffer {
-    const lines = [...this.members.values()].flatMap(({ line }, index) => (index === 0 ? [line] : [between, line]));
+    const lines = [...this.members.values()].flatMap(({ line }, index) => (index === 0 ? line : [between, ...line]));
     return Buffer.concat([start, ...lines, end]);
   }
 
@@ -140,7 +170,7 @@ export class StoreFile {
     const stored = this.read(this.copy);
     if (!stored) return undefined;
     LocalDataLog.error('本地数据已从副本恢复', this.copy);
-    this.isBehind = true;
+    for (const name of stored.keys()) this.unsaved.add(name);
     return stored;
   }
 
@@ -171,7 +201,7 @@ export class StoreFile {
     try {
       const content: unknown = JSON.parse(text);
       if (typeof content !== 'object' || content === null || Array.isArray(content)) throw new Error('not an object');
-      return new Map(Object.entries(content).map(([name, value]) => [name, member(name, JSON.stringify(value))]));
+      return new Map(Object.entries(content).map(([name, value]) => [name, new Member(name, value)]));
     } catch (error) {
       LocalDataLog.error('本地数据文件损坏', path, error);
       this.inTheWay.add(path);

@@ -81,10 +81,10 @@ export class LiveWorld implements Surroundings {
   readonly registered: Record<string, unknown> = {};
 
   readonly store: Surroundings['store'] = {
-    set: (key, value) => Boolean(this.stored.set(key, value)),
-    together: (work) => {
+    set: (key, value) => Boolean(this.stored.set(String(key), value)),
+    soon: (work) => {
       work();
-      return Boolean(++this.storeWrites);
+      this.storeWrites++;
     },
   };
 

@@ -6,9 +6,13 @@ const FEW = 5;
 const ROUNDS = 5;
 const PER_COURSE = 10;
 
-/** Runs in the page. Waits until the page is idle, and the client has answered everything that it was asked before. */
-const restOf = (uid) => `new Promise((done) => requestIdleCallback(() =>
-  new KCefClient.FileManager().getLectureTotalCache({ uid: '${uid}', type: 'last' }, () => requestIdleCallback(done))))`;
+/** Milliseconds. Within this time, the page has begun to read the list ahead. */
+const READS_AHEAD = 3000;
+
+/** Runs in the page. Waits until the page has read the list, and is idle. */
+const restOf = (uid) => `new Promise((done) => setTimeout(() => requestIdleCallback(() =>
+  new KCefClient.FileManager().getLectureTotalCache({ uid: '${uid}', type: 'last' }, () => requestIdleCallback(done))),
+  ${READS_AHEAD}))`;
 
 /** Runs in the page. Returns how long the tab takes to show its list. */
 async function open(tab) {

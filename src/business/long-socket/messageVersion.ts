@@ -4,7 +4,7 @@ import { log, reasonOf } from './log';
 import type { Surroundings } from './surroundings';
 import { Timer } from './timers';
 
-/** The store writes its whole file at every change, so the version is saved only after this time. */
+/** Pages hear of every change in the store, so the version is saved only after this time. */
 const SAVE_DELAY = 1000;
 
 /** The version before the first signal of a lesson. */
@@ -47,12 +47,11 @@ export class MessageVersion {
 
   private save(): void {
     const { store } = this.world;
-    const isKept = store.together(() => {
+    store.soon(() => {
       store.set(this.key, this.value);
       // Pages read the version under this key, as they do not know the data centre.
       store.set(this.room.connectID, this.value);
     });
-    if (!isKept) log.error('cache msgVer error', this.key);
   }
 
   /** Other programs read the version from the registry. */

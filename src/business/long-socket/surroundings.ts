@@ -21,7 +21,7 @@ export interface Surroundings {
   transport(type: SocketType, service: Service, listeners: TransportListeners): Transport;
   /** Returns the parsed JSON of the reply. */
   post: (url: string, post: Post) => Promise<unknown>;
-  store: Pick<LocalData, 'set' | 'together'>;
+  store: Pick<LocalData, 'set' | 'soon'>;
   registry?: Pick<BaseRegedit, 'getRegeditValue' | 'setRegeditValue'>;
 }
 

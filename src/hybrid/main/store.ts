@@ -19,7 +19,7 @@ export class StoreService {
     const handlers: PrivateHandlers<Sender, typeof storeChannels> = {
       'localData/read': (sender, keys) => {
         this.remember(sender);
-        return keys.map((key) => this.store.get(key));
+        return keys.map((key) => this.store.view(key));
       },
       'localData/write': (sender, key, value) => this.change(sender, () => this.store.set(key, value)),
       'localData/remove': (sender, key) => this.change(sender, () => this.store.del(key)),

@@ -1,10 +1,8 @@
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Answer } from '@school/answers';
 import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
-import { ask, homeWindow, ownFolder } from '@test/support/home';
+import { ask, homeWindow } from '@test/support/home';
 import { startTrialSchool } from '@test/support/trial/school';
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
@@ -21,10 +19,7 @@ beforeAll(async () => {
 });
 afterAll(() => school.close());
 
-async function switches(): Promise<unknown> {
-  const text = await readFile(join(ownFolder(client), 'config.json'), 'utf8');
-  return (JSON.parse(text) as Record<string, unknown>).GRAY_CONFIG;
-}
+const switches = (): Promise<unknown> => client.do('store', { get: 'GRAY_CONFIG' });
 
 const on = (val: string): object => ({ match: 1, val });
 const closed = { open: 0, cosCpy: 0, preDownload: 0, classStep: 0 };

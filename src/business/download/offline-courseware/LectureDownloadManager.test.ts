@@ -76,6 +76,13 @@ function lesson(id: string, extInfo: object = {}) {
   return { type: 1, id, url, extInfo: { uid: 7, fileSize: 4000, VideoSize: 1, ...extInfo } };
 }
 
+type Task = ReturnType<typeof lesson>;
+/** Makes the record of an earlier run, so that the lesson goes on with what is in its folder. */
+function hasBegun(task: Task): Task {
+  localData.set(['OFFLINE_CACHE_DATA', '7', task.id], { ...task, status: 3, isOnDrive: false });
+  return task;
+}
+
 const told = (subEvent: string, id: unknown) =>
   replies.filter((one) => one.subEvent === subEvent && (one.data.id ?? one.data._nid) === id).map(({ data }) => data);
 /** Waits in real time, without moving the fake clock. */
@@ -102,7 +109,7 @@ it('fetches the segments that are missing or empty, and names them all in the pl
   write(join(folder, '0.ts'), body);
   write(join(folder, '1.ts'), '');
   write(join(folder, '2.ts.partial'), 'half');
-  await ask('startDownload', lesson('a'));
+  await ask('startDownload', hasBegun(lesson('a')));
   const end = await done('a');
   const path = join(folder, 'a.m3u8');
   const total = 4000 + readFileSync(path).length;
@@ -114,6 +121,15 @@ it('fetches the segments that are missing or empty, and names them all in the pl
   expect(decodeM3u8({ content: readFileSync(path, 'utf8'), filename: 'a.m3u8' })).toBe(
     `#EXTM3U\n${segments.join('\n')}`,
   );
+});
+
+it('a lesson does not mix with the files of one that the index has forgotten', async () => {
+  const folder = join(video, '7_a');
+  for (const name of ['0.ts', 'other.ts', 'other.m3u8']) write(join(folder, name), 'another recording');
+  await ask('startDownload', lesson('a'));
+  expect(await done('a')).toMatchObject({ code: 200 });
+  expect(readdirSync(folder)).toEqual([...segments, 'a.m3u8']);
+  expect(readFileSync(join(folder, '0.ts'))).toEqual(body);
 });
 
 it('adds what another home application has left in the store for the lesson’s player', async () => {
@@ -183,7 +199,6 @@ it.skipIf(!existsSync('/dev/shm'))('nothing is loaded into the empty folder in a
   expect(told('doneCallback', 'b')[1]).toMatchObject({ code: 200 });
 });
 
-type Task = ReturnType<typeof lesson>;
 const diskMessage = '磁盘空间小于500MB, 本次下载需要1';
 const failures: [string, (task: Task) => unknown, code: number, errmsg: string, waitMs?: number][] = [
   ['a cut segment', () => answer('/bad/2.ts', { body, cut: true }), 203, 'aborted'],
@@ -200,11 +215,12 @@ const failures: [string, (task: Task) => unknown, code: number, errmsg: string, 
   ['a user that climbs', (task) => Object.assign(task.extInfo, { uid: '../../out' }), 202, '创建目录失败，'],
   ['no details', (task) => Object.assign(task, { extInfo: undefined }), 202, '创建目录失败，'],
   ['an unknown kind', (task) => (task.type = 9), 202, '9'],
-  ['a file in the folder’s place', () => write(join(video, '7_bad'), ''), 202, '创建目录失败，'],
+  ['a file in the folder’s place', (task) => hasBegun(task) && write(join(video, '7_bad'), ''), 202, '创建目录失败，'],
   ['little room', () => (free = 499), 204, diskMessage],
 ];
 if (existsSync('/dev/full')) {
-  const fill = () => {
+  const fill = (task: Task) => {
+    hasBegun(task);
     mkdirSync(join(video, '7_bad'));
     symlinkSync('/dev/full', join(video, '7_bad/2.ts.partial'));
   };

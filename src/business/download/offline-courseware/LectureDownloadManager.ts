@@ -24,7 +24,7 @@ import { LessonStates } from './LessonStates';
 import { reportMetric } from './metric';
 import { justDownloadNormal, justDownloadNotes } from './plainFiles';
 import { prepareOfflineRoot } from './prepare';
-import { dropReplacedRecording, RoomsDownloader, roomsOfTask } from './RoomsDownloader';
+import { dropOtherRecording, RoomsDownloader, roomsOfTask } from './RoomsDownloader';
 import type { JobCallback, JobEvent, LectureDownloadTask, NotesRequest } from './types';
 
 const CHANNEL = IpcMainHandleChannel.IpcLectureDownloadChannel;
@@ -170,7 +170,7 @@ export class LectureDownloadManager {
       const video = getOfflineVideoPath();
       if (!(await isInReach(video))) throw new Error('保存课程的磁盘未连接');
       isOnDrive = !(await isOnOwnDisk(video));
-      await dropReplacedRecording(origin);
+      await dropOtherRecording(origin);
     } catch (error) {
       return post('error', { code: Code.ProgramError, errmsg: messageOf(error) });
     }

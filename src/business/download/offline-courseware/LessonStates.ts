@@ -1,7 +1,8 @@
-import { omit, pickBy, some, throttle } from 'lodash-es';
+import { omit, pickBy, some } from 'lodash-es';
 import { namesLesson } from '@/common/system/file-manager/folders';
 import { cacheOfflineData2LocalData, type OfflineLesson, storedLesson } from '@/common/system/file-manager/lessons';
 import { ILectureDownloadListStatus as Status } from '@/config/records/offlineLecture';
+import { localData } from '@/data/localData';
 import type { Extent, LectureDownloadTask } from './types';
 
 type Fields = Partial<OfflineLesson>;
@@ -11,8 +12,6 @@ interface Entry {
   origin: Omit<OfflineLesson, 'status'>;
   status: Status;
 }
-
-const STORE_EVERY_MS = 2000;
 
 const merged = (under: Entry['origin'], over: Fields = {}): Entry['origin'] => ({
   ...under,
@@ -35,8 +34,6 @@ function extentOf({ origin: { current = 0, total = 0 }, status }: Entry) {
 /** Keeps the state of each lesson that was requested in this run, and writes it to the store. */
 export class LessonStates {
   private readonly statusMap = new Map<string, Entry>();
-  /** Writes are throttled, because each one writes the whole store. */
-  private readonly syncDataThrottle = throttle((id: string) => this.store(id), STORE_EVERY_MS);
 
   statusOf = (id: string): Status | undefined => this.statusMap.get(id)?.status;
 
@@ -61,8 +58,6 @@ export class LessonStates {
     entry.status = status ?? entry.status;
     if (!fields) return;
     entry.origin = merged(entry.origin, fields);
-    // A pause may still come after the end. A throttled write would then store its status.
-    if (status === Status.FINISH) this.syncDataThrottle.cancel();
     this.store(id);
   }
 
@@ -77,7 +72,7 @@ export class LessonStates {
     const entry = this.statusMap.get(id);
     if (!entry) return;
     Object.assign(entry.origin, { path, total, current });
-    this.syncDataThrottle(id);
+    localData.soon(() => this.store(id));
   }
 
   /** Only a request creates a record. A late report must not bring back a lesson that the pupil has removed. */

@@ -92,14 +92,18 @@ function recordingOf(task: Pick<LectureDownloadTask, 'url' | 'extInfo'>): string
 }
 
 /**
- * Removes the files of a recording that the school has replaced, because the segments of the new one may have the same
+ * Empties the lesson's folder if it has the files of another recording, because the segments of this one may have the same
  * names. The stored record still has the old address at this point. If the client ends before it is done, the next run
- * notices the change again.
+ * notices the difference again.
  */
-export async function dropReplacedRecording(task: LectureDownloadTask): Promise<void> {
+export async function dropOtherRecording(task: LectureDownloadTask): Promise<void> {
   const { id, extInfo } = task;
   const stored = storedLesson(extInfo?.uid, id);
-  if (!stored || recordingOf(stored) === recordingOf(task)) return;
-  OfflineLog.info('the recording was replaced, the lesson begins anew', id, recordingOf(stored), recordingOf(task));
+  if (!stored) return;
+  // Some schools reset the settings at each start of a computer, but not the disk with the lessons. Nobody knows which
+  // recording such a folder has.
+  const isFirst = stored.isOnDrive === undefined && !stored.path;
+  if (!isFirst && recordingOf(stored) === recordingOf(task)) return;
+  OfflineLog.info('the lesson begins anew', id, isFirst, recordingOf(stored), recordingOf(task));
   await remove(makeVideoPathByData(extInfo?.uid, id));
 }

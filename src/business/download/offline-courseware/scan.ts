@@ -1,15 +1,17 @@
 import { readdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { mapValues, memoize, omitBy } from 'lodash-es';
+import { memoize, once } from 'lodash-es';
 import { getOfflineVideoPath, parseVideoPath } from '@/common/system/file-manager/folders';
 import {
-  changeLessons,
+  changeLesson,
+  forgetLessons,
   getOfflineDataFromLocalData,
   type OfflineLesson,
   recordedFolder,
 } from '@/common/system/file-manager/lessons';
 import { isAway } from '@/common/system/file-manager/reach';
 import { ILectureDownloadListStatus as Status } from '@/config/records/offlineLecture';
+import { localData } from '@/data/localData';
 import { OfflineLog } from '@/logger';
 
 const isAbsence = ({ code }: NodeJS.ErrnoException): boolean => code === 'ENOENT' || code === 'ENOTDIR';
@@ -39,6 +41,14 @@ async function idsOnDisk(user: string): Promise<Set<string> | undefined> {
   }
 }
 
+/** Finds nearly all lessons with one look for each, which matters when there are hundreds. */
+const hasPlaylist = async (lesson: OfflineLesson): Promise<boolean> =>
+  recordedFolder(lesson) !== undefined &&
+  stat(lesson.path!).then(
+    ({ size }) => size > 0,
+    () => false,
+  );
+
 /**
  * Returns whether the files of a lesson are gone. Its folder may be in an earlier root on a drive that is not
  * connected, so a folder that cannot be read does not count as gone.
@@ -55,29 +65,32 @@ const shouldBeOnDisk: readonly number[] = [Status.FINISH, Status.USERPAUSE];
  * Runs at the start. Forgets lessons whose files are gone, and stops those that were downloading when the client ended.
  */
 export async function scanLocalOffLineFile(uid: string): Promise<true> {
-  const onDisk = await idsOnDisk(uid);
-  const lessons = Object.values(getOfflineDataFromLocalData(uid));
+  const onDisk = once(() => idsOnDisk(uid));
+  const lessons = getOfflineDataFromLocalData(uid);
   const missing: OfflineLesson[] = [];
   const isDriveAway = memoize(isAway);
-  for (const lesson of lessons) {
-    const isAbsent = shouldBeOnDisk.includes(lesson.status) && onDisk?.has(String(lesson.id)) === false;
+  for (const lesson of Object.values(lessons)) {
+    if (!shouldBeOnDisk.includes(lesson.status) || (await hasPlaylist(lesson))) continue;
+    const isAbsent = (await onDisk())?.has(String(lesson.id)) === false;
     if (isAbsent && (await isGone(lesson, isDriveAway))) missing.push(lesson);
   }
+  const interrupted = Object.keys(lessons).filter((id) => lessons[id].status === Status.ING);
   if (missing.length > 0) {
     const outlines = missing.map(({ id, path, status, current, total, extInfo: { courseId, lessonId } = {} }) => {
       return { id, path, status, current, total, courseId, lessonId };
     });
     OfflineLog.info('离线课程下载模块V2：数据表明下载完成，但本地文件不存在: ', outlines);
-  } else if (lessons.every(({ status }) => status !== Status.ING)) {
+  } else if (interrupted.length === 0) {
     OfflineLog.info('离线课程下载模块V2，前置检测完成');
     return true;
   }
-  changeLessons(uid, (stored) =>
-    mapValues(
-      omitBy(stored, (lesson) => missing.some(({ id }) => id === lesson.id)),
-      (lesson) => (lesson.status === Status.ING ? { ...lesson, status: Status.STOP } : lesson),
-    ),
-  );
+  localData.together(() => {
+    forgetLessons(
+      uid,
+      missing.map(({ id }) => id),
+    );
+    for (const id of interrupted) changeLesson(uid, id, { status: Status.STOP });
+  });
   OfflineLog.info('离线课程下载模块V2： 更新本地数据');
   return true;
 }

@@ -29,10 +29,11 @@ export function readRules(): RuleGroup[] | undefined {
   return text === undefined ? undefined : (JSON.parse(text) as RuleGroup[]);
 }
 
+/** The file may have older rules for some seconds: the next run asks for new ones anyway. */
 export function writeRules(groups: RuleGroup[]): void {
   const text = JSON.stringify(groups);
   memoryData.set(CloudRulesKey.CloudRules, text);
-  localData.set(CloudRulesKey.CloudRules, text);
+  localData.soon(() => localData.set(CloudRulesKey.CloudRules, text));
 }
 
 /** The built-in rules. They come after those that the school has sent. */

@@ -168,8 +168,9 @@ export class ApmSwitchMatch {
     });
   }
 
+  /** The next run asks the school again, so the switches need not survive a crash. */
   static saveConfig2LocalData(key: string, val: unknown): void {
-    localData.set(`${LocalDataKey.GRAY_CONFIG}.${key}`, val);
+    localData.soon(() => localData.set(`${LocalDataKey.GRAY_CONFIG}.${key}`, val));
   }
 
   static getConfigFromLocalData<Value = unknown>(key: string): Value | null | undefined {
@@ -177,7 +178,7 @@ export class ApmSwitchMatch {
   }
 
   private static saveAll(records: Record<string, unknown>): void {
-    localData.together(() => {
+    localData.soon(() => {
       for (const [key, value] of Object.entries(records)) this.saveConfig2LocalData(key, value);
     });
   }

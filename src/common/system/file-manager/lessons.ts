@@ -1,13 +1,13 @@
 // The only index of the lessons that are kept for use without the network. It lists them by user, then by lesson.
 import { basename, dirname, isAbsolute } from 'node:path';
-import { omitBy } from 'lodash-es';
 import { LectureDownloadType } from '@/config/records/offlineLecture';
 import { localData } from '@/data/localData';
+import { OfflineFile_SUB_PATH_ENUM } from '@/enum/paths';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { OfflineLog } from '@/logger';
 import { isObject } from '@/utils/kinds';
 import { remove } from '../file/entries';
-import { getOfflineVideoPath, makeVideoPathByData } from './folders';
+import { makeVideoPathByData } from './folders';
 
 /** What the store keeps of a lesson that was loaded for use without the network. */
 export interface OfflineLesson {
@@ -20,7 +20,7 @@ export interface OfflineLesson {
   status: number;
   /** The path of the encoded playlist. */
   path?: string;
-  /** Whether the lesson lies on another disk than the client's own data. */
+  /** Whether the lesson lies on another disk than the client's own data. Set when its download begins. */
   isOnDrive?: boolean;
   /** How the last download ended. */
   code?: number;
@@ -37,7 +37,10 @@ export interface OfflineLesson {
 
 type Lessons = Record<string, OfflineLesson>;
 
-const index = (): Record<string, Lessons> => localData.get(LocalDataKey.OFFLINE_CACHE_DATA) ?? {};
+const { OFFLINE_CACHE_DATA: INDEX } = LocalDataKey;
+
+/** All lessons here are frozen, because they belong to the store. Copying hundreds of them each time takes too long. */
+const index = (): Record<string, Lessons> => localData.view(INDEX) ?? {};
 
 function lessonsOf(uid: string): Lessons | undefined {
   const all = index();
@@ -53,42 +56,54 @@ export function storedLesson(uid: unknown, id: unknown): OfflineLesson | undefin
 
 export const allLessons = (): OfflineLesson[] => Object.values(index()).flatMap((lessons) => Object.values(lessons));
 
-/** Returns the folder to which a lesson was loaded. The lesson stays there when the pupil chooses another root. */
-export function recordedFolder({ path, id, extInfo }: OfflineLesson): string | undefined {
+function folderIn({ path, id, extInfo }: OfflineLesson): string | undefined {
   if (typeof path !== 'string' || !isAbsolute(path)) return undefined;
   // When a lesson has several rooms, their playlists lie one folder deeper.
   const folders = [dirname(path), dirname(dirname(path))];
   return folders.find(
     (folder) =>
       basename(folder) === `${String(extInfo?.uid)}_${id}` &&
-      basename(dirname(folder)) === basename(getOfflineVideoPath()),
+      basename(dirname(folder)) === OfflineFile_SUB_PATH_ENUM.VIDEO,
   );
 }
 
-/** Reads, changes and writes in one step, so that no change gets lost. Returns whether the file has been written. */
-export function changeLessons(uid: unknown, change: (lessons: Lessons) => Lessons): boolean {
-  const lessons = change(getOfflineDataFromLocalData(uid));
-  return localData.set(LocalDataKey.OFFLINE_CACHE_DATA, { ...index(), [String(uid)]: lessons });
+/** Each file that a page loads may be looked for in the folders of all lessons, so these are worked out only once. */
+const folders = new WeakMap<OfflineLesson, string | undefined>();
+
+/** Returns the folder to which a lesson was loaded. The lesson stays there when the pupil chooses another root. */
+export function recordedFolder(lesson: OfflineLesson): string | undefined {
+  if (!isObject(lesson)) return undefined;
+  if (!folders.has(lesson)) folders.set(lesson, folderIn(lesson));
+  return folders.get(lesson);
 }
+
+/** Changes some members of a stored lesson, or stores a new one. Returns whether the file has the change. */
+export const changeLesson = (uid: unknown, id: unknown, fields: Partial<OfflineLesson>): boolean =>
+  localData.set([INDEX, String(uid), String(id)], { ...storedLesson(uid, id), ...fields });
+
+/** Removes lessons from the index. Their files stay. */
+export const forgetLessons = (uid: unknown, ids: readonly (string | number)[]): boolean =>
+  localData.together(() => {
+    for (const id of ids) localData.del([INDEX, String(uid), String(id)]);
+  });
 
 /** Writes the record's members over those of the stored lesson with the same user and id. */
 export function cacheOfflineData2LocalData(record: OfflineLesson): boolean {
   if (record.type === LectureDownloadType.NORMAL) return false;
   const { id, extInfo } = record;
-  const isKept = changeLessons(extInfo?.uid, (lessons) => ({ ...lessons, [id]: { ...lessons[id], ...record } }));
+  const isKept = changeLesson(extInfo?.uid, id, record);
   if (!isKept) OfflineLog.error('cacheOfflineData2LocalData error', id);
   return isKept;
 }
 
-/** Throws for a lesson that is not stored. */
+/** Throws for a lesson that is not stored. The player saves its place every few seconds, so a crash may cost the last. */
 export function savePlayProgress(
   uid: unknown,
   id: unknown,
   progress: Pick<OfflineLesson, 'playProgress' | 'playPosition'>,
 ): void {
-  const lesson = storedLesson(uid, id);
-  if (!lesson) throw new Error(`no lesson ${String(id)} of ${String(uid)}`);
-  changeLessons(uid, (lessons) => ({ ...lessons, [String(id)]: { ...lesson, ...progress } }));
+  if (!storedLesson(uid, id)) throw new Error(`no lesson ${String(id)} of ${String(uid)}`);
+  localData.soon(() => changeLesson(uid, id, progress));
 }
 
 /** Players look for a room's path in its entry. If only the room at `url` was downloaded, the path is not there yet. */
@@ -139,7 +154,6 @@ export async function removeOffLineLectureFiles(
       OfflineLog.error('delete offline files failed', `${uid}_${id}`, error);
     }
   }
-  // This reads the index again, because downloads have gone on writing to it.
-  changeLessons(uid, (lessons) => omitBy(lessons, (_, key) => removed.some((id) => String(id) === key)));
+  forgetLessons(uid, removed);
   return removed;
 }

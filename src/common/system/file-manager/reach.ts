@@ -1,7 +1,8 @@
 // Finds out whether kept lessons can be reached. A drive that is not plugged in looks different on each system: its
 // letter or folder is missing, an empty folder stands in its place, or another drive has its name.
-import { stat } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { readdir, stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { uniq } from 'lodash-es';
 import { APP_DATA_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
 import { ILectureDownloadListStatus as Status } from '@/config/records/offlineLecture';
 import { OfflineFile_SUB_PATH_ENUM } from '@/enum/paths';
@@ -10,24 +11,30 @@ import { allLessons, getOfflineDataFromLocalData, lectureList, type OfflineLesso
 /** A drive of the network may not answer for minutes. */
 const LONGEST_LOOK_MS = 1000;
 /** The looks that have no result yet. Each of them occupies one of the few threads that work on files. */
-const looks = new Map<string, Promise<number | undefined>>();
+const looks = new Map<string, Promise<unknown>>();
 
-/** Returns the number of the disk with this file or folder, or nothing when it cannot be reached. */
-function diskOf(path: string): Promise<number | undefined> {
-  const look =
-    looks.get(path) ??
-    stat(path)
-      .then(
-        ({ dev }) => dev,
-        () => undefined,
-      )
-      .finally(() => looks.delete(path));
-  looks.set(path, look);
-  return new Promise((answer) => {
-    const timer = setTimeout(answer, LONGEST_LOOK_MS);
-    void look.then(answer).finally(() => clearTimeout(timer));
-  });
+/** Makes a function that looks at a path, and returns nothing when the path cannot be reached. */
+function looker<Found>(name: string, find: (path: string) => Promise<Found>) {
+  return (path: string): Promise<Found | undefined> => {
+    const key = `${name} ${path}`;
+    const present = looks.get(key) as Promise<Found | undefined> | undefined;
+    const look =
+      present ??
+      find(path)
+        .catch(() => undefined)
+        .finally(() => looks.delete(key));
+    looks.set(key, look);
+    return new Promise((answer) => {
+      const timer = setTimeout(answer, LONGEST_LOOK_MS);
+      void look.then(answer).finally(() => clearTimeout(timer));
+    });
+  };
 }
+
+/** Returns the number of the disk with this file or folder. */
+const diskOf = looker('disk', async (path) => (await stat(path)).dev);
+
+const namesIn = looker('names', async (folder) => new Set(await readdir(folder)));
 
 const isThere = async (path: string): Promise<boolean> => (await diskOf(path)) !== undefined;
 
@@ -70,13 +77,15 @@ export const isInReach = async (video: string): Promise<boolean> =>
   !(await isAway(video)) || ((await isOnOwnDisk(video)) && !(await hasLostDrive(video)));
 
 /** Returns the lessons of a user as pages list them. Finished lessons that cannot be played now have `isAway`. */
-export function listedLessons(uid: string): Promise<Record<string, unknown>[]> {
+export async function listedLessons(uid: string): Promise<Record<string, unknown>[]> {
   const records = getOfflineDataFromLocalData(uid);
-  const look = async (row: Record<string, unknown>) => {
-    const folder = row.status === Status.FINISH && recordedFolder(records[String(row.id)]);
-    // When the drive is away, this one look saves a look at each of its lessons.
-    const isPlayable = !folder || ((await isThere(dirname(folder))) && (await isThere(folder)));
-    return isPlayable ? row : { ...row, isAway: true };
-  };
-  return Promise.all(lectureList(uid).map(look));
+  const rows = lectureList(uid).map((row) => ({
+    row,
+    folder: row.status === Status.FINISH ? recordedFolder(records[String(row.id)]) : undefined,
+  }));
+  // A pupil may have hundreds of lessons, but they lie in one or two folders.
+  const parents = uniq(rows.flatMap(({ folder }) => (folder ? dirname(folder) : [])));
+  const present = new Map(await Promise.all(parents.map(async (parent) => [parent, await namesIn(parent)] as const)));
+  const isPlayable = (folder?: string) => !folder || present.get(dirname(folder))?.has(basename(folder));
+  return rows.map(({ row, folder }) => (isPlayable(folder) ? row : { ...row, isAway: true }));
 }

@@ -36,12 +36,11 @@ export class FileRegistry implements Registry {
   }
 
   async read(path: string, name: string): Promise<string | number | undefined> {
-    const text = this.file.get(keyOf(path, name));
-    return text === undefined ? undefined : (JSON.parse(text) as RegistryValue).value;
+    return (this.file.get(keyOf(path, name)) as RegistryValue | undefined)?.value;
   }
 
   async write(path: string, values: Record<string, RegistryValue>): Promise<void> {
-    for (const [name, value] of Object.entries(values)) this.file.put(keyOf(path, name), JSON.stringify(value));
+    for (const [name, value] of Object.entries(values)) this.file.put(keyOf(path, name), { ...value });
     if (!this.file.save()) throw new Error('the registry file cannot be written');
   }
 }

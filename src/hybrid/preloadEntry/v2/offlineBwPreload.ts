@@ -18,10 +18,10 @@ interface Lesson {
 
 /** Returns the stored record of the lesson that the page's address names. Throws if there is none. */
 function offlineLesson(localData: PageLocalData, address: URLSearchParams): Lesson {
-  const lessons = localData.get('OFFLINE_CACHE_DATA') as Record<string, Record<string, Lesson>>;
-  const switches = localData.get('GRAY_CONFIG') as Record<string, unknown> | undefined;
   const [uid, id] = [address.get('uid'), address.get('id')];
-  const lesson = lessons[String(uid)]?.[String(id)];
+  // With all lessons of all pupils, the player would open half a second later.
+  const lesson = localData.get(`OFFLINE_CACHE_DATA.${uid}.${id}`) as Lesson | undefined;
+  const switches = localData.get('GRAY_CONFIG') as Record<string, unknown> | undefined;
   if (!lesson) throw new Error(`no lesson ${id} of ${uid}`);
   // Earlier clients have not added this to lessons that an earlier home application had finished.
   const left = localData.get(waitingLesson(uid, id)) as object | undefined;

@@ -13,6 +13,8 @@ import { $toast } from '../widgets/toast';
 
 const APP_INFO_WAIT_MS = 1000;
 const LONGEST_ENTRY_MS = 30_000;
+/** The time that the first page has for itself. */
+const LIST_AFTER_MS = 2000;
 
 /** Asks the client for its configuration. If the answer takes too long, the default id is used until it comes. */
 export function useAppInfo(): void {
@@ -67,11 +69,13 @@ export function useCacheList(): void {
   );
   onBus('getCacheList', (callback) => lessonDownloadManager.getCacheFiles().then(callback));
   // Some pupils keep hundreds of lessons, which take a moment to read. Reading them early lets their page open at once,
-  // and the downloads that wait go on.
+  // and the downloads that wait go on. But the first page comes first.
   const readAhead = (): void => void lessonDownloadManager.getCacheFiles(false);
+  let timer: number | undefined;
   const begin = (pupil: string): void => {
     lessonDownloadManager.pupilHasChanged();
-    if (pupil) requestIdleCallback(readAhead);
+    clearTimeout(timer);
+    if (pupil) timer = window.setTimeout(() => requestIdleCallback(readAhead), LIST_AFTER_MS);
   };
   watch(uid, begin, { immediate: true });
   onEvent(window, 'online', () => lessonDownloadManager.schoolMayAnswer());
