@@ -3,6 +3,10 @@ import { hosts, schoolDomains, testHosts } from '../preload/velk-win-page/sdk/se
 
 export const settings = {
   schoolDomains,
+  /** The school's name, as pages show it beside its mark. */
+  schoolName: '柯瓦尼网校',
+  /** The `appId` in the school's runtime file. If the client has another one, pages show another product's name. */
+  appId: 'winkorvani',
   /** The school's time zone. Lessons have its days and times of day, also for pupils abroad. */
   timeZone: 'Asia/Shanghai',
   /**

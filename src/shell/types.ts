@@ -247,7 +247,10 @@ export interface HostPage extends Events<PageEvents> {
   capture(options?: CaptureOptions): Promise<Buffer>;
   setUserAgent(userAgent: string): void;
   userAgent(): string;
-  /** Nothing else enlarges a page: neither two fingers nor the mouse wheel do. */
+  /**
+   * Enlarges all pages of the host that this page shows now, also later ones. A page that is still to load takes no
+   * notice. Nothing else enlarges a page: neither two fingers nor the mouse wheel do.
+   */
   setZoom(factor: number): void;
   /** Gives the page the keyboard. When the page ends, the keyboard returns to the page that had it before. */
   focus(): void;

@@ -28,7 +28,8 @@ const school = await schoolOfFile(startSchool);
 let app: HomeApp;
 
 beforeAll(async () => {
-  app = await startHomeApp(school);
+  // A pupil abroad sees the school's times, too.
+  app = await startHomeApp(school, { env: { TZ: 'America/New_York' } });
 });
 
 async function player(): Promise<{ page: number; person: Person }> {
@@ -108,6 +109,7 @@ test('questions and chat messages from the class appear at their time, as plain 
   }));
   expect(seen).toEqual(expected);
   expect(await person.reads()).toContain(markup);
+  expect(await run(`document.querySelector('#js-chatroom time').textContent`)).toMatch(/ 19:00:01$/);
 
   const asked = await school.waitFor('/course/lesson/videomap');
   expect(asked.query).toMatchObject({ os: 'stuwin', vcname: '1.0.0', lessonId: `${lessonId}`, courseId: '710' });
