@@ -29,6 +29,9 @@ const DISABLED = [
   'TreatUnsafeDownloadsAsActive',
   // It would ask the browser's maker for the time.
   'NetworkTimeServiceQuerying',
+  // The desktop would get each playing video as a media player. Its media keys, the buttons of a headset, or a headset
+  // that is taken off would then stop the teacher without the page.
+  'HardwareMediaKeyHandling',
 ];
 
 const ofSystem: Partial<Record<NodeJS.Platform, string[]>> = {
