@@ -35,6 +35,7 @@ import { Network } from './system/network';
 import { Power } from './system/power';
 import { PageProcesses, Processes } from './system/processes';
 import { Shortcuts } from './system/shortcuts';
+import { renewSound, watchSoundService } from './system/soundService';
 import { System } from './system/system';
 import { Traces } from './system/traces';
 import { Targets } from './targets';
@@ -189,6 +190,7 @@ export class BrowserHost implements Host {
       closeBrowser: () => this.closeBrowser(),
     });
     this.power.watch(this.app.settings.headless);
+    watchSoundService(() => void renewSound(this.pipe).catch(() => {}), this.app.settings.headless);
   }
 
   private async launchOptions(browser: FoundBrowser, look: Look): Promise<LaunchOptions> {

@@ -46,7 +46,8 @@ export class HiddenDocument {
   }
 
   private change(): void {
-    this.work = this.work.then(() => (this.isWanted ? this.open() : this.close()));
+    // Without the browser nothing is left to do.
+    this.work = this.work.then(() => (this.isWanted ? this.open() : this.close())).catch(() => {});
   }
 
   private async open(): Promise<void> {
