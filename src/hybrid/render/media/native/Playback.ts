@@ -1,4 +1,5 @@
 import { localAddress } from '../../../sharedIPC/localAddress';
+import { isAboutSound, soundIsBack } from '../lostSound';
 import { loadEvenUnseen } from '../unseen';
 import { type PlayerEvents, PlayerFault, PlayerStatus } from './define';
 import { Pieces } from './Pieces';
@@ -24,10 +25,8 @@ const AHEAD = 1;
 const BLIND = 5;
 /** What the browser says of pictures that it cannot decode, if it says anything. */
 const NOT_SUPPORTED = 'DECODER_ERROR_NOT_SUPPORTED';
-/** What it says when the system's sound has gone, which is no fault of the stream. */
-const NO_SOUND = 'AUDIO_RENDERER_ERROR';
-/** How long a stream waits for the sound. The person may have pulled out the only speaker for good. */
-const SOUND_MS = 90_000;
+/** How often the system's sound may fail at one place before that counts as a fault of the stream. */
+const SOUND_TRIES = 9;
 /** How often a stream is loaded again at one place: for half a minute, or for some seconds. */
 const RETRIES = { patient: 24, impatient: 9 };
 
@@ -50,10 +49,6 @@ export interface Sound {
   muted: boolean;
   playbackRate: number;
 }
-
-/** Without a device for sound, the browser would play the stream in silence. It names devices only to secure pages. */
-const hasSound = async (): Promise<boolean> =>
-  !isSecureContext || (await navigator.mediaDevices.enumerateDevices()).some(({ kind }) => kind === 'audiooutput');
 
 type Tell = <Name extends keyof PlayerEvents>(name: Name, ...args: PlayerEvents[Name]) => void;
 
@@ -80,8 +75,8 @@ export class Playback {
   private copy?: StreamCopy;
   /** Where and when a kept lesson has stopped, until it plays again. */
   private lost?: { position: number; since: number };
-  /** Where and since when the stream has been without the system's sound. */
-  private mute = { position: -Infinity, since: 0 };
+  /** Where the system's sound has last failed, and how often. */
+  private mute = { position: -Infinity, times: 0 };
   private isPrepared = false;
   private hasDrawn = false;
   private isSearched = false;
@@ -378,32 +373,28 @@ export class Playback {
     return true;
   }
 
-  /**
-   * Loads the stream again where it is as soon as there is sound. A live stream does not wait, since the class goes on.
-   * Returns false if the sound has been missing for too long.
-   */
-  private awaitSound(): boolean {
+  /** Loads the stream again where it is as soon as there is sound. A live stream does not wait, since the class goes on. */
+  private async awaitSound(): Promise<void> {
     const { position, loads } = this;
-    if (Math.abs(position - this.mute.position) > AHEAD) this.mute = { position, since: performance.now() };
-    const { since } = this.mute;
-    const isLate = (): boolean => performance.now() - since > SOUND_MS;
-    if (isLate()) return false;
     const isLive = !this.isPast && this.isPrepared && this.duration === 0;
+    clearTimeout(this.watchdog);
     this.start = position;
     if (this.status !== PlayerStatus.PAUSED) this.tell('onBuffering');
-    const look = async (): Promise<void> => {
-      const mayLoad = isLive || isLate() || (await hasSound());
-      if (this.isReleased || this.loads !== loads) return;
-      if (!mayLoad) return this.watch(STEP_MS, look);
-      this.loads--;
-      this.load(this.start ?? position);
-    };
-    this.watch(STEP_MS, look);
-    return true;
+    await soundIsBack(isLive ? 1 : undefined);
+    if (this.isReleased || this.loads !== loads) return;
+    this.loads--;
+    this.load(this.start);
+  }
+
+  /** Called when the sound has failed. Returns false if it does so again and again at one place, although it is there. */
+  private mayAwaitSound(): boolean {
+    const { position } = this;
+    if (Math.abs(position - this.mute.position) > AHEAD) this.mute = { position, times: 0 };
+    return ++this.mute.times <= SOUND_TRIES;
   }
 
   private failed(code: number, message: string): void {
-    if (message.includes(NO_SOUND) && this.awaitSound()) return;
+    if (isAboutSound(message) && this.mayAwaitSound()) return void this.awaitSound();
     // Later in a lesson, a damaged segment may be the reason.
     const isHopeless = message.includes(NOT_SUPPORTED) && this.position === this.stream.start;
     if (isHopeless && !this.hasAnother) return this.giveUp(code, message);
@@ -420,7 +411,7 @@ export class Playback {
   }
 
   /** Takes short steps: a machine that has slept wakes every timer that was due meanwhile, and nothing could come. */
-  private watch(ms: number, expired: () => unknown): void {
+  private watch(ms: number, expired: () => void): void {
     clearTimeout(this.watchdog);
     const step = Math.min(ms, STEP_MS);
     this.watchdog = window.setTimeout(() => (ms > step ? this.watch(ms - step, expired) : expired()), step);
