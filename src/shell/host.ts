@@ -30,12 +30,12 @@ import { writeCookies } from './session/writeCookies';
 import { Dialogs } from './system/dialogs';
 import { Displays } from './system/displays';
 import { localeForAllNames } from './system/locale';
-import { watchLogind } from './system/logind';
 import { MenuBar } from './system/menu';
 import { Network } from './system/network';
 import { Power } from './system/power';
 import { PageProcesses, Processes } from './system/processes';
 import { Shortcuts } from './system/shortcuts';
+import { renewSound, watchSoundService } from './system/soundService';
 import { System } from './system/system';
 import { Traces } from './system/traces';
 import { Targets } from './targets';
@@ -46,7 +46,14 @@ import { ShellDocuments } from './windows/shellDocuments';
 import { Windows } from './windows/windows';
 
 /** For the documents of windows. The browser refuses them every permission that this list does not name. */
-const PERMISSIONS = ['windowManagement', 'audioCapture', 'videoCapture', 'loopbackNetwork'] as const;
+const PERMISSIONS = [
+  'windowManagement',
+  'wakeLockScreen',
+  'idleDetection',
+  'audioCapture',
+  'videoCapture',
+  'loopbackNetwork',
+] as const;
 
 /** All parts of the host. They can be used as soon as this file is loaded; calls that need the browser wait for it. */
 export class BrowserHost implements Host {
@@ -72,7 +79,11 @@ export class BrowserHost implements Host {
     () => this.windows.fit(),
   );
   readonly system = new System(this.app);
-  readonly power = new Power(() => this.app.settings.headless);
+  readonly power = new Power(this.pipe, async () => {
+    const origin = await this.origin;
+    await this.allowed;
+    return origin;
+  });
   readonly messages = new Messages(this.pipe, this.targets, (keys) => this.shortcuts.pressed(keys));
   readonly plugins = new Plugins(this.messages);
   readonly session = new Session(
@@ -178,7 +189,8 @@ export class BrowserHost implements Host {
       },
       closeBrowser: () => this.closeBrowser(),
     });
-    watchLogind((event) => this.power.emit(event), this.app.settings.headless);
+    this.power.watch(this.app.settings.headless);
+    watchSoundService(() => void renewSound(this.pipe).catch(() => {}), this.app.settings.headless);
   }
 
   private async launchOptions(browser: FoundBrowser, look: Look): Promise<LaunchOptions> {

@@ -1,6 +1,6 @@
 import { PassThrough } from 'node:stream';
-import { expect, test, vi } from 'vitest';
-import { Pipe } from './browser/pipe';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { BrowserGone, Pipe } from './browser/pipe';
 import type { Page } from './pages/page';
 import { Targets } from './targets';
 
@@ -30,4 +30,23 @@ test("the addresses of a page's frames go with the page, and a late notice bring
   targets.drop(room);
   await navigate('room', 'inner');
   expect(urls()).toEqual(['', '', 'https://home.test/']);
+});
+
+test('a page whose process hangs at its start fails after a minute, so that it can get another frame', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const [pipe, toBrowser] = [new Pipe(), new PassThrough()];
+  pipe.connect(toBrowser, new PassThrough());
+  const send = pipe.send.bind(pipe);
+  // The browser attaches the session, but the process answers nothing.
+  vi.spyOn(pipe, 'send').mockImplementation((method, ...rest) =>
+    method === 'Target.attachToTarget' ? Promise.resolve({ sessionId: 'session' } as never) : send(method, ...rest),
+  );
+  const attached = new Targets(pipe).attach({ hosts: [], serviceHosts: [] } as unknown as Page, 'target');
+  const outcome = vi.fn();
+  attached.then(outcome, outcome);
+  await vi.advanceTimersByTimeAsync(50_000);
+  expect(outcome).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(outcome).toHaveBeenCalledWith(expect.any(BrowserGone));
 });

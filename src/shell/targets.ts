@@ -1,4 +1,5 @@
 import type { Protocol } from 'devtools-protocol';
+import { HANGS_AFTER_MS } from './browser/patience';
 import { BrowserGone, type Pipe } from './browser/pipe';
 import { Documents, NO_ORIGIN } from './documents';
 import { TELL_FAILURE } from './inBrowser/frameFailures';
@@ -40,8 +41,7 @@ export class Targets {
     pipe.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       const page = this.byTarget.get(targetId);
       if (page?.session) return page.crashed(status, errorCode);
-      this.ended.add(targetId);
-      this.forget(this.beginning.get(targetId) ?? '');
+      this.endedEarly(targetId);
     });
     pipe.on('Target.targetDestroyed', ({ targetId }) => this.ended.delete(targetId));
     // Until the document of a first window listens to keys, the browser answers to its own, and Ctrl+H opens its history.
@@ -144,7 +144,10 @@ export class Targets {
     this.gatherHosts();
     const { sessionId } = await this.pipe.send('Target.attachToTarget', { targetId, flatten: true });
     this.beginning.set(targetId, sessionId);
+    // A process that hangs counts as ended.
+    const late = setTimeout(() => this.endedEarly(targetId), HANGS_AFTER_MS).unref();
     if (!this.ended.has(targetId)) await this.prepare(page, sessionId, true);
+    clearTimeout(late);
     this.beginning.delete(targetId);
     if (!this.ended.has(targetId)) return sessionId;
     this.byTarget.delete(targetId);
@@ -177,6 +180,12 @@ export class Targets {
     for (const [session, owner] of [...this.pages]) if (owner === page) this.forget(session);
     this.documents.removeUrls(page);
     this.leads.forget(page.targetId);
+  }
+
+  /** The frame's process has ended before the frame had a page. */
+  private endedEarly(targetId: string): void {
+    this.ended.add(targetId);
+    this.forget(this.beginning.get(targetId) ?? '');
   }
 
   private gatherHosts(): void {

@@ -118,6 +118,23 @@ export class Display {
     xrandr('--output', 'screen', '--mode', size);
   }
 
+  private xset = (...args: (string | number)[]): void =>
+    void execFileSync('xset', ['-display', this.name, 's', ...args.map(String)]);
+
+  /** The screen goes dark when nobody has touched the mouse or a key for so many seconds. */
+  darkensAfter(seconds: number): void {
+    // Otherwise the screen would only be switched off, which no picture shows.
+    this.xset('noblank');
+    this.xset(seconds, seconds);
+  }
+
+  wake = (): void => this.xset('reset');
+
+  isDark = (): boolean => {
+    const { data } = this.picture();
+    return data.every((byte, at) => byte === data[at % 4]);
+  };
+
   /** Whether a task bar takes up a part of the screen. */
   hasTaskBar(): boolean {
     const asked = ['-display', this.name, '-notype', '-root', '_NET_DESKTOP_GEOMETRY', '_NET_WORKAREA'];

@@ -68,7 +68,7 @@ export function mainWindowEvents(window: HostWindow): void {
     BeforeClassLog.error('[课前页]：页面进程崩溃', page.url(), details);
     memoryData.set('isReload', 1);
     reportCrash({ cr: CR_TYPE.BW, elename: 'new-front-win-client', elereason: details.reason });
-    loadAfterCrash(page);
+    loadAfterCrash(window);
   });
   page.on('plugin-crashed', (name, version) => {
     BeforeClassLog.error('[课前页]：插件崩溃', name, version);

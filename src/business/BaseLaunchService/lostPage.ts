@@ -1,7 +1,7 @@
 // Replaces a home page that has failed or crashed. The window's buttons are part of the page, so without a page the
 // pupil could not even leave.
 import { APP_CONFIG } from '@/config/businessConfig';
-import { host, type HostPage, type HostWindow } from '@/shell';
+import { host, type HostWindow } from '@/shell';
 import { homePageFailed, homePageLoaded, showOfflinePage } from './network';
 import { findSchool } from './schoolInReach';
 import { getMainWindow, mainWinLoadUrl, showMainWindow } from './window';
@@ -12,8 +12,13 @@ const BAD_ANSWER = 'net::ERR_HTTP_RESPONSE_CODE_FAILURE';
 /** If a page runs for this time, its next crash counts as the first one again. */
 const SOUND_AFTER_MS = 60_000;
 
-let inARow = 0;
-let lastAt = -Infinity;
+/** The crashes in a row. Where memory is short, the system ends a hidden page again and again, but not one in sight. */
+const crashes = {
+  inSight: { count: 0, lastAt: -Infinity },
+  hidden: { count: 0, lastAt: -Infinity },
+};
+/** True if the page waits until it is shown. */
+let isGivenUp = false;
 
 /** The error page has a button to leave the client. */
 const showErrorPage = (): void => mainWinLoadUrl(`file://${APP_CONFIG.pageError}`, true);
@@ -47,19 +52,24 @@ export async function replaceFailedPage(): Promise<void> {
   home.close();
 }
 
-/** Loads a crashed page again. After a second crash it shows the error page, and after a third it gives up. */
-export function loadAfterCrash(page: HostPage): void {
-  inARow = performance.now() - lastAt < SOUND_AFTER_MS ? inARow + 1 : 1;
-  lastAt = performance.now();
-  if (inARow === 1) page.reload();
-  if (inARow === 2) showErrorPage();
+/**
+ * Loads a crashed page again. After a second crash it shows the error page, and after a third it gives up. A hidden page
+ * is given up after the second one, until it is shown.
+ */
+export function loadAfterCrash(window: HostWindow): void {
+  const row = window.isVisible() ? crashes.inSight : crashes.hidden;
+  row.count = performance.now() - row.lastAt < SOUND_AFTER_MS ? row.count + 1 : 1;
+  row.lastAt = performance.now();
+  if (row.count === 1) window.page.reload();
+  else if (row === crashes.hidden) isGivenUp = true;
+  else if (row.count === 2) showErrorPage();
 }
 
-/** Replaces a home page that has failed to load as soon as the window is shown, for example after a class. */
+/** Replaces a home page that has crashed or failed to load as soon as the window is shown, for example after a class. */
 export function replaceLostPage(window: HostWindow): void {
   const { page } = window;
   let isLost = false;
-  page.on('load-started', () => (isLost = isOutOfReach = false));
+  page.on('load-started', () => (isLost = isOutOfReach = isGivenUp = false));
   page.on('load-failed', ({ text, url }) => {
     isLost = true;
     if (host.session.isLocal(url)) return;
@@ -71,6 +81,7 @@ export function replaceLostPage(window: HostWindow): void {
     if (!host.session.isLocal(page.url())) homePageLoaded();
   });
   window.on('show', () => {
-    if (isLost) void replaceFailedPage();
+    if (isGivenUp) page.reload();
+    else if (isLost) void replaceFailedPage();
   });
 }

@@ -5,6 +5,7 @@ import { createServer } from 'node:http';
 import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { scriptFile } from '../scripts';
+import { hiddenScripts } from '../system/hiddenDocument';
 import type { HostSettings } from '../types';
 
 export const SHELL_HOST = 'shell.localhost';
@@ -20,6 +21,8 @@ const manifest = {
     'cross-origin-isolated': ['self'],
     'controlled-frame': ['self'],
     'window-management': ['self'],
+    'screen-wake-lock': ['self'],
+    'idle-detection': ['self'],
     camera: ['*'],
     microphone: ['*'],
     fullscreen: ['*'],
@@ -82,6 +85,13 @@ export function serveShell(look: Look): Promise<ShellServer> {
       }),
     ],
   };
+  for (const [name, script] of Object.entries(hiddenScripts)) {
+    files[`/${name}`] = [
+      'text/html; charset=utf-8',
+      `<!doctype html><title></title><script src="/${name}.js"></script>`,
+    ];
+    files[`/${name}.js`] = ['text/javascript; charset=utf-8', script];
+  }
   const server: Server = createServer((request, response) => {
     const file = files[request.url ?? ''];
     if (!file) return response.writeHead(404).end();

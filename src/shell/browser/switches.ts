@@ -31,6 +31,9 @@ const DISABLED = [
   'NetworkTimeServiceQuerying',
   // The browser crashes if a page in one of the client's frames asks for an identity card.
   'WebIdentityDigitalCredentials',
+  // The desktop would get each playing video as a media player. Its media keys, the buttons of a headset, or a headset
+  // that is taken off would then stop the teacher without the page.
+  'HardwareMediaKeyHandling',
 ];
 
 const ofSystem: Partial<Record<NodeJS.Platform, string[]>> = {

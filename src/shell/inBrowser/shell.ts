@@ -49,6 +49,7 @@ interface ControlledFrame extends HTMLElement {
   src: string;
   reload(): void;
   setZoom(factor: number): void;
+  setAudioMuted(mute: boolean): void;
   addEventListener(name: 'permissionrequest', listener: (event: FrameRequest) => void): void;
   addEventListener(name: 'dialog', listener: (event: FrameDialog) => void): void;
   addEventListener(name: 'newwindow', listener: (event: FramePopUp) => void): void;
@@ -292,6 +293,8 @@ const shell = {
     const leaving = entries.get(name);
     if (!leaving) return;
     leaving.isLeaving = true;
+    // It may run for some seconds more to save something, but nobody sees it any more.
+    leaving.frame.setAudioMuted(true);
     fullScreen.end(name);
     for (const [id, dialog] of dialogs) if (dialog.name === name) shell.answerDialog(id, false, '');
   },

@@ -42,7 +42,7 @@ function listen(read: (line: string) => void): void {
 export function watchLogind(tell: Tell, isHeadless: boolean): void {
   // A client without a display ignores the desktop's events, unless a test gives it a bus.
   const hasBus = process.env.DBUS_SYSTEM_BUS_ADDRESS || (!isHeadless && existsSync('/run/dbus/system_bus_socket'));
-  if (process.platform !== 'linux' || !hasBus) return;
+  if (!hasBus) return;
   const question = ['--method', 'org.freedesktop.DBus.Properties.Get', `${SERVICE}.Session`, 'Id'];
   const args = ['call', '--system', '--dest', SERVICE, '--object-path', `${SESSIONS}/auto`, ...question];
   execFile('gdbus', args, { timeout: 5000 }, (error, answer) => {

@@ -1,3 +1,5 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { HANGS_AFTER_MS } from '../browser/patience';
 import { BrowserGone } from '../browser/pipe';
 import { Emitter } from '../events';
 import { complain } from '../faults';
@@ -118,14 +120,17 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   private async begin(document: ShellDocument, page: Page, bounds: Rect | null, spare?: SpareFrame): Promise<void> {
     const { frames } = this.services;
     const beginIn = async (frame: Promise<string>): Promise<void> => {
-      const targetId = await frame;
+      const late = pause(HANGS_AFTER_MS, undefined, { ref: false }).then(() => {
+        throw new Error('the process of the frame hangs');
+      });
+      const targetId = await Promise.race([frame, late]);
       if (!page.isDestroyed()) await page.begin(targetId);
     };
     try {
       await beginIn(spare ? frames.give(document, spare, page, bounds) : frames.add(document, page, bounds));
     } catch {
       if (page.isDestroyed()) return;
-      // Only the frame's process has ended.
+      // Only the frame's process has ended, or hangs.
       await beginIn(frames.replace(document, page.name, page, bounds));
     }
   }

@@ -147,3 +147,22 @@ test('a crashed home page is loaded again; if a reload fails in class, the offli
   await client.do('crash', { page: pageId });
   await client.waitFor(() => client.run(pageId, '!window.isOld && document.getElementById("exit") !== null'), patience);
 });
+
+test('a home page that is ended again and again during a class comes back after it', async () => {
+  const pupil = await Pupil.start(school);
+  const { client, home } = pupil;
+  await pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
+  const room = await pupil.inRoom(1);
+  const isThere = (): Promise<unknown> =>
+    client.run(home.pageId, '!window.isOld && document.title && location.pathname === "/home"');
+  const ends = async (): Promise<void> => {
+    await client.waitFor(isThere, patience);
+    await client.run(home.pageId, 'window.isOld = true');
+    await client.do('crash', { page: home.pageId });
+  };
+  await ends();
+  await ends();
+  await pupil.leave(room);
+  await pupil.atHome();
+  await client.waitFor(isThere, patience);
+});

@@ -1,5 +1,6 @@
 import { localAddress } from '../../sharedIPC/localAddress';
 import { write } from '../pageConsole';
+import { isAboutSound, soundIsBack } from './lostSound';
 import { loadAnew, loadEvenUnseen } from './unseen';
 
 export interface AudioOptions {
@@ -32,17 +33,28 @@ const Code = { DONE: 200, ENDED: 202, NOT_FOUND: 404, FAILED: 500 } as const;
 const logFailure = (error: Error): void => write('AudioManager_play', error.message);
 const play = (clip: HTMLAudioElement): void => void clip.play().catch(logFailure);
 
+const hasLostSound = ({ error }: HTMLAudioElement): boolean => isAboutSound(error?.message);
+
 function clipOf(source: string): HTMLAudioElement {
   const clip = new Audio(localAddress(source));
   // If the path is no file of this machine, it is an address on the page's own host.
   if (source.startsWith('/')) {
-    clip.addEventListener('error', () => void loadAnew(clip, source).catch(logFailure), { once: true });
+    const useAddress = (): void => void (hasLostSound(clip) || loadAnew(clip, source).catch(logFailure));
+    clip.addEventListener('error', useAddress, { once: true });
   }
   return clip;
 }
 
 function moveTo(clip: HTMLAudioElement, position = 0): void {
   if (position > 0 && position < clip.duration) clip.currentTime = position;
+}
+
+/** Pages wait for the end of a clip. So it goes on where it was if the system's sound has gone in the middle of it. */
+async function goOnWithSound(clip: HTMLAudioElement): Promise<void> {
+  const { currentTime, src } = clip;
+  await soundIsBack();
+  clip.addEventListener('loadedmetadata', () => moveTo(clip, currentTime), { once: true });
+  await loadAnew(clip, src);
 }
 
 /** Returns 0 for a length that is not known yet. */
@@ -79,6 +91,9 @@ export function createAudio() {
         const clip = clipOf(url);
         clip.loop = loop === 1;
         clip.addEventListener('loadedmetadata', () => moveTo(clip, position), { once: true });
+        clip.addEventListener('error', () => {
+          if (hasLostSound(clip)) void goOnWithSound(clip).catch(logFailure);
+        });
         clip.addEventListener('ended', () => {
           // Another clip may have taken over the id. That clip has not ended.
           if (playList.get(key) === clip) playList.delete(key);

@@ -90,6 +90,36 @@ test('a stream that fails is loaded again where it was, with growing pauses, and
   expect([heard.at(-1), player.getCurrentPosition(), vi.getTimerCount()]).toEqual(['onError', 60, 0]);
 });
 
+test('a lesson whose sound service has gone waits for it at its place, but not for ever', async () => {
+  const devices: { kind: string }[] = [];
+  vi.stubGlobal('fetch', async () => new Response('#EXTINF:5,\na.ts\n'.repeat(4)));
+  vi.stubGlobal('isSecureContext', true);
+  vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices: async () => devices } });
+  for (const name of ['onBuffering', 'onDamaged', 'onCompleted'] as const) player.on(name, () => heard.push(name));
+  player.pullAndPlay(1, { cdn_url: '/lesson.m3u8' });
+  await vi.advanceTimersByTimeAsync(0);
+  raise('loadedmetadata');
+  Object.defineProperty(video, 'error', { value: { code: 3, message: 'AUDIO_RENDERER_ERROR: gone' } });
+  const losesAt = (position: number): void => {
+    Object.assign(video, { currentTime: position });
+    video.removeAttribute('src');
+    raise('error');
+  };
+  losesAt(7);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([video.hasAttribute('src'), player.getCurrentPosition()]).toEqual([false, 7]);
+  devices.push({ kind: 'audiooutput' });
+  await vi.advanceTimersByTimeAsync(1000);
+  raise('loadedmetadata');
+  expect([video.hasAttribute('src'), video.currentTime]).toEqual([true, 7]);
+
+  devices.pop();
+  losesAt(9);
+  await vi.advanceTimersByTimeAsync(95_000);
+  expect([video.hasAttribute('src'), player.getCurrentPosition()]).toEqual([true, 9]);
+  expect(heard).toEqual(['onPrepared', 'onBuffering', 'onBuffering']);
+});
+
 test('a kept lesson goes on after a sleep, which wakes all timers at once', async () => {
   vi.stubGlobal('fetch', async () => new Response('#EXTINF:5,\na.ts\n'.repeat(4)));
   player.pullAndPlay(1, { cdn_url: '/lesson.m3u8' });

@@ -1,4 +1,5 @@
 import { localAddress } from '../../../sharedIPC/localAddress';
+import { isAboutSound, soundIsBack } from '../lostSound';
 import { loadEvenUnseen } from '../unseen';
 import { type PlayerEvents, PlayerFault, PlayerStatus } from './define';
 import { Pieces } from './Pieces';
@@ -24,6 +25,8 @@ const AHEAD = 1;
 const BLIND = 5;
 /** What the browser says of pictures that it cannot decode, if it says anything. */
 const NOT_SUPPORTED = 'DECODER_ERROR_NOT_SUPPORTED';
+/** How often the system's sound may fail at one place before that counts as a fault of the stream. */
+const SOUND_TRIES = 9;
 /** How often a stream is loaded again at one place: for half a minute, or for some seconds. */
 const RETRIES = { patient: 24, impatient: 9 };
 
@@ -72,6 +75,8 @@ export class Playback {
   private copy?: StreamCopy;
   /** Where and when a kept lesson has stopped, until it plays again. */
   private lost?: { position: number; since: number };
+  /** Where the system's sound has last failed, and how often. */
+  private mute = { position: -Infinity, times: 0 };
   private isPrepared = false;
   private hasDrawn = false;
   private isSearched = false;
@@ -162,9 +167,14 @@ export class Playback {
     this.copy?.remove();
   }
 
+  /** Whether this is a lesson that is over, from the disk or from the school. */
+  private get isPast(): boolean {
+    return this.isKept || this.stream.isLesson === true;
+  }
+
   private get isBlind(): boolean {
     const { played, videoWidth } = this.video;
-    if (videoWidth > 0 || !(this.isKept || this.stream.isLesson)) return false;
+    if (videoWidth > 0 || !this.isPast) return false;
     return played.length > 0 && played.end(0) - played.start(0) > BLIND;
   }
 
@@ -363,7 +373,28 @@ export class Playback {
     return true;
   }
 
+  /** Loads the stream again where it is as soon as there is sound. A live stream does not wait, since the class goes on. */
+  private async awaitSound(): Promise<void> {
+    const { position, loads } = this;
+    const isLive = !this.isPast && this.isPrepared && this.duration === 0;
+    clearTimeout(this.watchdog);
+    this.start = position;
+    if (this.status !== PlayerStatus.PAUSED) this.tell('onBuffering');
+    await soundIsBack(isLive ? 1 : undefined);
+    if (this.isReleased || this.loads !== loads) return;
+    this.loads--;
+    this.load(this.start);
+  }
+
+  /** Called when the sound has failed. Returns false if it does so again and again at one place, although it is there. */
+  private mayAwaitSound(): boolean {
+    const { position } = this;
+    if (Math.abs(position - this.mute.position) > AHEAD) this.mute = { position, times: 0 };
+    return ++this.mute.times <= SOUND_TRIES;
+  }
+
   private failed(code: number, message: string): void {
+    if (isAboutSound(message) && this.mayAwaitSound()) return void this.awaitSound();
     // Later in a lesson, a damaged segment may be the reason.
     const isHopeless = message.includes(NOT_SUPPORTED) && this.position === this.stream.start;
     if (isHopeless && !this.hasAnother) return this.giveUp(code, message);
