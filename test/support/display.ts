@@ -146,6 +146,12 @@ export class Display {
     this.xdotool('mousemove', x, y, 'click', '--repeat', times, '--delay', 80, 1);
   }
 
+  /** Turns the wheel of the mouse there while Ctrl is held. */
+  turnWheel(x: number, y: number): void {
+    const held = ['sleep', 0.2, 'keydown', 'ctrl', 'sleep', 0.2, 'click', 4, 'sleep', 0.1, 'keyup', 'ctrl'];
+    this.xdotool('mousemove', x, y, ...held);
+  }
+
   /** Holds the key as long as the browser wants before it leaves full screen. */
   holdEscape(): void {
     this.xdotool('keydown', 'Escape', 'sleep', 2, 'keyup', 'Escape');

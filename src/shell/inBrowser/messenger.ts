@@ -6,7 +6,6 @@ import { watchDragRegions } from './dragRegions';
 import { offerFieldMenu } from './fieldMenu';
 import { hearFrameFailures } from './frameFailures';
 import { watchKeys } from './keys';
-import { keepBrowserOut } from './noBrowser';
 import { openOnceAddressed } from './newWindows';
 import { letSaveOwnFiles } from './ownFiles';
 import { linkPlugins } from './plugins';
@@ -180,7 +179,6 @@ function letSetDomain(): void {
 
 /** Returns null in a document that may not speak to the client. */
 export function start(settings: MessengerSettings): PageMessenger | null {
-  keepBrowserOut();
   const scope = globalThis as unknown as Record<string, (text: string) => void>;
   toHost = scope[BINDING]!;
   delete scope[BINDING];
