@@ -10,6 +10,7 @@ import { openOnceAddressed } from './newWindows';
 import { letSaveOwnFiles } from './ownFiles';
 import { linkPlugins } from './plugins';
 import { ANSWERS, BINDING, CALL_HEADER, EXEMPT_ANSWERS, FULL_SCREEN_EVENTS, RECEIVER } from './protocol';
+import { dropSecondHalves } from './secondHalf';
 import { awaitSound } from './sound';
 import type { FromPage, MessengerSettings, ToPage } from './protocol';
 import { pack, unpack } from './wire';
@@ -205,6 +206,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   addEventListener('focus', () => tell(['has-keys']));
   const client = makeMessenger(settings);
   linkPlugins(client);
+  dropSecondHalves(client);
   return client;
 }
 
