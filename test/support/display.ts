@@ -142,8 +142,8 @@ export class Display {
     this.xdotool('type', '--delay', 40, text);
   }
 
-  click(x: number, y: number, times = 1): void {
-    this.xdotool('mousemove', x, y, 'click', '--repeat', times, '--delay', 80, 1);
+  click(x: number, y: number, times = 1, msApart = 80): void {
+    this.xdotool('mousemove', x, y, 'click', '--repeat', times, '--delay', msApart, 1);
   }
 
   /** Turns the wheel of the mouse there while Ctrl is held. */

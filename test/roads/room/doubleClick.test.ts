@@ -21,7 +21,8 @@ test.skipIf(!hasDisplay)(
     addEventListener('click', ({ screenX }) => heard.push(screenX), true);
     addEventListener('keydown', ({ key }) => heard.push(key), true);`,
     );
-    display.click(500, 350, 2);
+    // By the second click, the home window is there.
+    display.click(500, 350, 2, 250);
     await homeWindow(client);
     // Any other click counts at once, and the page has kept the keyboard.
     display.press('a');
