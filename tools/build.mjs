@@ -86,7 +86,7 @@ const page = {
 /** The kinds of bundles. The bundler runs once for each. */
 function kinds(src, app, school) {
   const scripts = /^src\/hybrid\/preloadEntry\/v[12]\/[^/]+$/;
-  const hostPages = /^src\/shell\/inBrowser\/(messenger|shell)\.ts$/;
+  const hostPages = /^src\/shell\/inBrowser\/(messenger|noBrowser|shell)\.ts$/;
   return [
     {
       entryPoints: src.filter((file) => file === 'src/index/main.ts'),
@@ -112,7 +112,7 @@ function kinds(src, app, school) {
     },
     { entryPoints: src.filter((file) => scripts.test(file)), outbase: 'src', outdir: 'dist/client/src', ...page },
     {
-      // The host pastes the messenger into a function, and finds its exports there under this name.
+      // The host pastes such a script into a longer one, and finds its exports there under this name.
       entryPoints: src.filter((file) => hostPages.test(file)),
       outbase: 'src',
       outdir: 'dist/client/src',

@@ -1,5 +1,5 @@
-// Keeps the keyboard in a box that lies over the page: Tab stays within the box, Escape closes it, and the page behind
-// hears none of its keys. When the box closes, the focus returns to where it was.
+// Keeps the keyboard in a box that lies over the page: Tab stays within the box, Escape closes it unless something
+// is written there, and the page behind hears none of its keys. When the box closes, the focus returns to where it was.
 import type { ObjectDirective } from 'vue';
 
 /** The open boxes, each with what Escape does. */
@@ -30,6 +30,12 @@ function goRound(box: HTMLElement, event: KeyboardEvent): void {
   (first ?? box).focus();
 }
 
+/** Whether something is written in a field of the box, which would be lost if the box closed. */
+const isWrittenIn = (box: HTMLElement): boolean =>
+  [...box.querySelectorAll<HTMLElement & { value?: string }>(':read-write')].some(
+    (field) => field.checkVisibility() && (field.value ?? field.textContent) !== '',
+  );
+
 function pressCross(box: HTMLElement): void {
   const crosses = [...box.querySelectorAll<HTMLElement>('[aria-label^=关闭]')];
   crosses.find((cross) => cross.checkVisibility())?.click();
@@ -48,10 +54,12 @@ function takeKey(event: KeyboardEvent): void {
   if (!isForBox) return;
   const { box, close } = top;
   if (!box.contains(activeElement)) event.stopPropagation();
-  if (event.isComposing) return;
+  // The browser gives this code to keys that an input method takes: there Escape cancels a word.
+  if (event.isComposing || event.keyCode === 229) return;
   if (event.key === 'Tab') goRound(box, event);
   // If a list of choices is open, Escape closes only that.
-  if (event.key === 'Escape' && !event.repeat && !box.querySelector('select:open, .pop-place')) close();
+  const isFree = !box.querySelector('select:open, .pop-place') && !isWrittenIn(box);
+  if (event.key === 'Escape' && !event.repeat && isFree) close();
 }
 
 function takeRelease(event: KeyboardEvent): void {

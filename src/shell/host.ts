@@ -23,6 +23,7 @@ import { Farewells } from './pages/farewells';
 import { Exits } from './pages/exits';
 import { letPagesPlay } from './pages/sound';
 import { Plugins } from './plugins';
+import { followPresses } from './presses';
 import { Remote } from './remote';
 import { Cookies } from './session/cookies';
 import { Session } from './session/session';
@@ -234,6 +235,7 @@ export class BrowserHost implements Host {
     if (isInstalled) await updateApp(known, look.stamp, options);
     writePreferences(profile, settings);
     letPagesPlay(this.pipe, this.targets, this.messages);
+    followPresses(this.messages);
     const browser = launch(this.pipe, options, (helper) => this.app.emit('child-gone', helper));
     this.browser = browser;
     launched();

@@ -99,6 +99,25 @@ export class Remote {
     if (!['move', 'down'].includes(type)) await send('mouseReleased');
   }
 
+  /** Tells the browser where fingers touch the window now. */
+  private touch(session: string, fingers: { x: number; y: number }[], isFirst = false): Promise<void> {
+    const type = isFirst ? 'touchStart' : fingers.length > 0 ? 'touchMove' : 'touchEnd';
+    const touchPoints = fingers.map((at, id) => ({ ...at, id }));
+    return this.pipe.send('Input.dispatchTouchEvent', { type, touchPoints }, session);
+  }
+
+  /** Drags with a finger. Halfway, another one touches the window and moves, too. */
+  async swipe(window: HostWindow, x: number, y: number, right: number, down: number): Promise<void> {
+    const session = await (window as Window).shellSession();
+    const on = (way: number): { x: number; y: number } => ({ x: x + right * way, y: y + down * way });
+    await this.touch(session, [on(0)], true);
+    for (const way of [0.2, 0.4, 0.6]) await this.touch(session, [on(way)]);
+    await this.touch(session, [on(0.6), { x: x + 5, y }], true);
+    for (const way of [0.7, 0.8, 0.9]) await this.touch(session, [on(way), { x: x + 100 * way, y }]);
+    await this.touch(session, [on(1)]);
+    await this.touch(session, []);
+  }
+
   /** Spreads two fingers on a screen or on a touch pad. Returns how many times larger that has made the window. */
   async pinch(window: HostWindow, x: number, y: number, on: 'screen' | 'pad'): Promise<number> {
     const session = await (window as Window).shellSession();
@@ -106,15 +125,10 @@ export class Remote {
       const spread = { x, y, scaleFactor: 2, gestureSourceType: 'mouse' } as const;
       await this.pipe.send('Input.synthesizePinchGesture', spread, session);
     } else {
-      const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', places: number[]): Promise<void> =>
-        this.pipe.send(
-          'Input.dispatchTouchEvent',
-          { type, touchPoints: places.map((at, id) => ({ x: at, y, id })) },
-          session,
-        );
-      await touch('touchStart', [x - 10, x + 10]);
-      for (let reach = 20; reach <= 100; reach += 10) await touch('touchMove', [x - reach, x + reach]);
-      await touch('touchEnd', []);
+      const around = (reach: number) => [x - reach, x + reach].map((at) => ({ x: at, y }));
+      await this.touch(session, around(10), true);
+      for (let reach = 20; reach <= 100; reach += 10) await this.touch(session, around(reach));
+      await this.touch(session, []);
     }
     // The window has its new size in the second frame.
     const expression = `new Promise((done) =>

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 /** Finds a built script that runs in the browser. The build keeps the layout of the sources below a folder "src". */
-export function scriptFile(name: 'messenger' | 'shell'): string {
+export function scriptFile(name: 'messenger' | 'noBrowser' | 'shell'): string {
   const relative = join('shell', 'inBrowser', `${name}.js`);
   for (let folder = dirname(fileURLToPath(import.meta.url)); ; folder = dirname(folder)) {
     for (const root of [folder, join(folder, 'dist', 'client', 'src')])

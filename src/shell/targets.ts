@@ -4,6 +4,7 @@ import { BrowserGone, type Pipe } from './browser/pipe';
 import { Documents, NO_ORIGIN } from './documents';
 import { TELL_FAILURE } from './inBrowser/frameFailures';
 import { BINDING, nameOfBlank } from './inBrowser/protocol';
+import { guardScript } from './pages/bootstrap';
 import { Leads } from './pages/leads';
 import type { Page } from './pages/page';
 import { type Hosts, isOfSchool, kindOf, may } from './rights';
@@ -225,6 +226,8 @@ export class Targets {
         pipe.send('Page.setLifecycleEventsEnabled', { enabled: true }, session),
         pipe.send('Runtime.enable', undefined, session),
         pipe.send('Runtime.addBinding', { name: BINDING }, session),
+        // In a world of its own this also runs in a sandbox that allows the page no scripts.
+        pipe.send('Page.addScriptToEvaluateOnNewDocument', { ...guardScript(), runImmediately: isThere }, session),
         pipe.send(
           'Page.addScriptToEvaluateOnNewDocument',
           { source: page.bootstrap, runImmediately: isThere },

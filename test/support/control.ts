@@ -33,6 +33,8 @@ export interface Commands {
   mouse: { args: { window: number; x: number; y: number; type?: string }; answer: unknown };
   /** Spreads two fingers. Returns how many times larger that has made the window. */
   pinch: { args: { window: number; x: number; y: number; on: 'screen' | 'pad' }; answer: number };
+  /** Drags with a finger. Halfway, another one touches the window and moves, too. */
+  swipe: { args: { window: number; x: number; y: number; right: number; down: number }; answer: unknown };
   /** Raises an event of the system ("power", "network", "desktop", "plugin", "app") or of an own bus ("hub", "bus"). */
   raise: { args: { where: string; event: string; args?: unknown[] }; answer: unknown };
   /** Answers the next dialog. */

@@ -159,8 +159,14 @@ export class Display {
     this.xdotool('type', '--delay', 40, text);
   }
 
-  click(x: number, y: number, times = 1): void {
-    this.xdotool('mousemove', x, y, 'click', '--repeat', times, '--delay', 80, 1);
+  click(x: number, y: number, times = 1, msApart = 80): void {
+    this.xdotool('mousemove', x, y, 'click', '--repeat', times, '--delay', msApart, 1);
+  }
+
+  /** Turns the wheel of the mouse there while Ctrl is held. */
+  turnWheel(x: number, y: number): void {
+    const held = ['sleep', 0.2, 'keydown', 'ctrl', 'sleep', 0.2, 'click', 4, 'sleep', 0.1, 'keyup', 'ctrl'];
+    this.xdotool('mousemove', x, y, ...held);
   }
 
   /** Holds the key as long as the browser wants before it leaves full screen. */

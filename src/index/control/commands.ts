@@ -56,6 +56,8 @@ export const commands: Record<string, (args: Args) => unknown> = {
     remote.mouse(remote.window(window as number), x as number, y as number, type as string | undefined),
   pinch: ({ window, x, y, on }) =>
     remote.pinch(remote.window(window as number), x as number, y as number, on as 'screen' | 'pad'),
+  swipe: ({ window, x, y, right, down }) =>
+    remote.swipe(remote.window(window as number), x as number, y as number, right as number, down as number),
   raise: ({ where, event, args }) => raise(where as string, event as string, (args as unknown[] | undefined) ?? []),
   dialog: ({ answer }) => dialogs.answerNext(answer as string | number | null),
   dialogs: () => dialogs.shown,

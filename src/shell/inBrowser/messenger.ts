@@ -6,11 +6,11 @@ import { watchDragRegions } from './dragRegions';
 import { offerFieldMenu } from './fieldMenu';
 import { hearFrameFailures } from './frameFailures';
 import { watchKeys } from './keys';
-import { keepBrowserOut } from './noBrowser';
 import { openOnceAddressed } from './newWindows';
 import { letSaveOwnFiles } from './ownFiles';
 import { linkPlugins } from './plugins';
 import { ANSWERS, BINDING, CALL_HEADER, EXEMPT_ANSWERS, FULL_SCREEN_EVENTS, RECEIVER } from './protocol';
+import { dropSecondHalves } from './secondHalf';
 import { awaitSound } from './sound';
 import type { FromPage, MessengerSettings, ToPage } from './protocol';
 import { pack, unpack } from './wire';
@@ -188,7 +188,6 @@ function letSetDomain(): void {
 
 /** Returns null in a document that may not speak to the client. */
 export function start(settings: MessengerSettings): PageMessenger | null {
-  keepBrowserOut();
   const scope = globalThis as unknown as Record<string, (text: string) => void>;
   toHost = scope[BINDING]!;
   delete scope[BINDING];
@@ -216,6 +215,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   addEventListener('focus', () => tell(['has-keys']));
   const client = makeMessenger(settings);
   linkPlugins(client);
+  dropSecondHalves(client);
   return client;
 }
 

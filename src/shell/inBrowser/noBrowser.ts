@@ -40,10 +40,27 @@ export const isField = (target: EventTarget | undefined): boolean =>
 const refuse = (event: Event): void => event.preventDefault();
 
 /** Ctrl and the mouse wheel would zoom the whole window beyond its edges. */
-function refuseZoom({ ctrlKey }: KeyboardEvent | MouseEvent): void {
-  // Only while Ctrl is held: pages scroll less smoothly with a listener that may refuse the wheel.
-  if (ctrlKey) addEventListener('wheel', refuse, { capture: true, passive: false });
-  else removeEventListener('wheel', refuse, true);
+function keepFromZooming(): void {
+  const refuseZoom = (event: WheelEvent): void => void (event.ctrlKey && event.preventDefault());
+  const options = { capture: true, passive: false };
+  // In the document around a frame, `hasFocus` stays true while the frame has the keyboard.
+  let hasKeyboard = document.hasFocus();
+  let isWatching = false;
+  // Pages scroll less smoothly with a listener that may refuse the wheel. So it is only there while Ctrl is held, and
+  // while this document would not notice that, because another one has the keyboard.
+  const watch = (isCtrlHeld: boolean): void => {
+    if (isWatching === (isCtrlHeld || !hasKeyboard)) return;
+    isWatching = !isWatching;
+    const change = isWatching ? addEventListener : removeEventListener;
+    // The browser learns of such a listener only when it draws the page.
+    requestAnimationFrame(() => change('wheel', refuseZoom, options));
+  };
+  for (const name of ['keydown', 'keyup', 'mousemove', 'wheel'] as const) {
+    addEventListener(name, ({ ctrlKey }) => watch(ctrlKey), { capture: true, passive: true });
+  }
+  addEventListener('focus', () => (hasKeyboard = true));
+  addEventListener('blur', () => watch((hasKeyboard = false)));
+  watch(false);
 }
 
 /** The browser leaves Escape to the client: it ends the full screen of a page, but not that of a class. */
@@ -64,15 +81,14 @@ function keepFromPinching(): void {
 }
 
 /**
- * Has to run in every document of a window, also in those of strangers: keys and clicks reach only the document that
- * has the focus or lies under the mouse. Pages still get all of these events.
+ * Has to run in every document of a window, also in those of strangers and in those whose sandbox allows no scripts:
+ * keys and clicks reach only the document that has the focus or lies under the mouse. Pages still get all of these
+ * events.
  */
 export function keepBrowserOut(): void {
   keepFromPinching();
   addEventListener('keydown', leaveFullScreen, true);
   addEventListener('keydown', (event) => isKeyOfBrowser(event) && event.preventDefault(), true);
   addEventListener('contextmenu', refuse, true);
-  for (const name of ['keydown', 'keyup', 'mousemove', 'wheel'] as const) {
-    addEventListener(name, refuseZoom, { capture: true, passive: true });
-  }
+  keepFromZooming();
 }

@@ -10,6 +10,12 @@ export const RECEIVER = '__fromHost';
 /** Channel for `embed` elements and their plug-ins. */
 export const PLUGINS = 'host:plugins';
 
+/** Channels for presses of the mouse or a finger. Both get the place on the screen and the time. */
+export const PRESSED = 'host:pressed';
+export const IS_SECOND_HALF = 'host:is-second-half';
+/** The two halves of a double click are not further apart. */
+export const DOUBLE_CLICK_MS = 500;
+
 /** Beginning of the addresses at which a page gets the answer to a synchronous call. */
 export const ANSWERS = `https://${LOCAL_HOST}/.answer/`;
 /**

@@ -104,6 +104,8 @@ test('each kind of material opens from its course, and one in a nested folder is
   await app.client.do('mouse', { ...place, x: 900, y: 340, type: 'drop' });
   // After turning it, the picture is as high as the window, and narrower than the space for it.
   await app.until('document.querySelector(".image-preview img").style.translate === "0px 40px"');
+  await app.client.do('swipe', { ...place, right: 0, down: -50 });
+  await app.until('document.querySelector(".image-preview img").style.translate === "0px -10px"');
   await press('关闭');
 
   await press('上课前听一听');
@@ -111,6 +113,12 @@ test('each kind of material opens from its course, and one in a nested folder is
   await app.person.clicks('进度');
   const share = await app.until('((audio) => audio.currentTime / audio.duration)(document.querySelector("audio"))');
   expect(share).toBeCloseTo(0.5, 1);
+  const [x, y, width] = await app.run<number[]>(`((bar, thumb) => [thumb.x + 9, thumb.y + 9, bar.width])(
+    ...['[aria-label=进度]', '[aria-label=进度] .thumb'].map((one) => document.querySelector(one).getBoundingClientRect()))`);
+  await app.client.do('swipe', { window: app.window, x, y, right: width / 4, down: 5 });
+  await expect
+    .poll(() => app.run('((audio) => audio.currentTime / audio.duration)(document.querySelector("audio"))'))
+    .toBeCloseTo(0.75, 1);
   await press('播放');
   await app.until('document.querySelector("audio").ended');
   await press('关闭');

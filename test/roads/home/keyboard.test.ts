@@ -55,6 +55,8 @@ test(
     await press(app, 'Enter');
     await isAt(app, '请输入手机号');
     for (const digit of pupil.phone) await press(app, digit);
+    // What the pupil has written is not thrown away.
+    await press(app, 'Escape');
     const round = await tabTo(app, '请输入手机号');
     expect(round.filter(({ isInDialog }) => !isInDialog)).toEqual([]);
     expect(round.map(({ name }) => name)).toEqual(expect.arrayContaining(['密码登录', '清除', '关闭登录']));

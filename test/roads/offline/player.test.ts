@@ -118,6 +118,10 @@ test('the controls: bar, keys, locked screen, screenshot, eye protection, full s
   expect(await room.counter()).toBe(from);
   await room.mouseOnBar(0.34, 'click');
   await room.shows(20);
+  const knob = await room.placeOf('[data-type=seek]');
+  const finger = { window: room.window.id, x: knob.x + 8, y: knob.y + 8 };
+  await client.do('swipe', { ...finger, right: -width / 6, down: 0 });
+  await room.shows(10);
 
   const before = await room.counter();
   await room.press('ArrowRight');

@@ -143,9 +143,10 @@ const cardPlace = async (): Promise<[x: number, y: number]> => {
 };
 
 /** Drags the answer card by its upper edge. */
-async function moveCard(right: number, down: number): Promise<void> {
+async function moveCard(right: number, down: number, by: 'mouse' | 'finger' = 'mouse'): Promise<void> {
   const [left, top] = await cardPlace();
   const window = (await client.windows()).find(({ pageId }) => pageId === page)!.id;
+  if (by === 'finger') return void (await client.do('swipe', { window, x: left + 40, y: top + 8, right, down }));
   await client.do('mouse', { window, x: left + 40, y: top + 8, type: 'down' });
   await client.do('mouse', { window, x: left + 40 + right, y: top + 8 + down, type: 'drop' });
 }
@@ -157,6 +158,9 @@ test('the answer card sends an answer to the school, shows the coins for it, and
   const [x, y] = await cardPlace();
   await moveCard(-100, -80);
   await expect.poll(cardPlace).toEqual([x - 100, y - 80]);
+  await moveCard(60, 50, 'finger');
+  await expect.poll(cardPlace).toEqual([x - 40, y - 30]);
+  await moveCard(-60, -50, 'finger');
   // A card that is dragged beyond an edge comes back, and keeps its size.
   await moveCard(600, 0);
   await expect.poll(cardPlace).toEqual([expect.closeTo(2 * x - 6, -1), y - 80]);

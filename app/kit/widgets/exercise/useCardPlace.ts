@@ -1,5 +1,6 @@
 // Where an answer card lies in its area, and how the pupil moves it out of the way.
-import { onScopeDispose, reactive, type ShallowRef } from 'vue';
+import { reactive, type ShallowRef } from 'vue';
+import { useDrag } from '@kit/useDrag';
 
 /** The distance in pixels that a card keeps from the edges when it is pulled back into its area. */
 const MARGIN = 6;
@@ -9,9 +10,8 @@ type Element = Readonly<ShallowRef<HTMLElement | null>>;
 /** `left` and `bottom` are pixels from those edges of the area. */
 export function useCardPlace(area: Element, card: Element, bottom: number) {
   const place = reactive({ left: 0, bottom });
+  const drag = useDrag();
   let hasMoved = false;
-  /** The last place of the mouse. `movementX` and `movementY` cannot be used: they may be in pixels of the screen. */
-  let last = { clientX: 0, clientY: 0 };
 
   function measured() {
     const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = card.value!;
@@ -21,10 +21,7 @@ export function useCardPlace(area: Element, card: Element, bottom: number) {
   }
 
   /** Moves the card, but not beyond the edges. */
-  function move(event: MouseEvent): void {
-    const across = event.clientX - last.clientX;
-    const down = event.clientY - last.clientY;
-    last = event;
+  function move(across: number, down: number): void {
     const { left, top, right, bottom } = measured();
     if (!hasMoved) place.left = left;
     hasMoved = true;
@@ -50,24 +47,15 @@ export function useCardPlace(area: Element, card: Element, bottom: number) {
     else if (bottom <= 0) place.bottom = 0;
   }
 
-  function release(event: MouseEvent): void {
-    if (hasMoved) {
-      pullBack();
-      move(event);
-    }
-    stop();
-  }
-
-  function stop(): void {
-    document.removeEventListener('mousemove', move);
-    document.removeEventListener('mouseup', release);
-  }
-  onScopeDispose(stop);
-
-  function press(event: MouseEvent): void {
-    last = event;
-    document.addEventListener('mousemove', move);
-    document.addEventListener('mouseup', release);
+  function press(event: PointerEvent): void {
+    let last = { right: 0, up: 0 };
+    drag.begin(event, {
+      move(right, up) {
+        if (right !== last.right || up !== last.up) move(right - last.right, last.up - up);
+        last = { right, up };
+      },
+      end: () => void (hasMoved && pullBack()),
+    });
   }
 
   return { place, pullBack, press };

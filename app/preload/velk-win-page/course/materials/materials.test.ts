@@ -161,7 +161,7 @@ describe('the audio player', () => {
     const audio = page.all('audio')[0] as HTMLAudioElement;
     Object.defineProperties(audio, { duration: { value: 200 }, pause: { value: () => undefined } });
     async function send(type: string, clientX = 0, selector = 'audio'): Promise<void> {
-      page.all(selector)[0].dispatchEvent(new MouseEvent(type, { clientX, bubbles: true }));
+      page.all(selector)[0].dispatchEvent(new PointerEvent(type, { clientX, bubbles: true, isPrimary: true }));
       await page.pass();
     }
     await send('durationchange');
@@ -170,12 +170,13 @@ describe('the audio player', () => {
 
   test('a dragged thumb stays with the pointer, and the sound follows when it is let go', async () => {
     const { audio, send, drawn, text } = await mountPlayer();
-    await send('mousedown', 25, '[aria-label=进度]');
-    await send('mousedown', 27, '[aria-label=进度] .thumb');
-    await send('mousemove', 62);
+    await send('pointerdown', 25, '[aria-label=进度]');
+    await send('pointerdown', 27, '[aria-label=进度] .thumb');
+    await send('pointermove', 62);
     await send('timeupdate');
     expect([drawn()[0], text('.time')]).toEqual(['60%', '00:50 / 03:20']);
-    await send('mouseup', 500);
+    await send('pointermove', 500);
+    await send('pointerup');
     expect([drawn()[0], audio.currentTime]).toEqual(['100%', 200]);
   });
 
@@ -198,18 +199,19 @@ describe('the audio player', () => {
   test('the volume moves in tenths, and the icon never shows sound where there is none', async () => {
     const { audio, send, drawn, all, ...page } = await mountPlayer();
     const state = () => [audio.volume, audio.muted, drawn()[1], all('.icon-button')[0].getAttribute('aria-label')];
-    await send('mousedown', 34, '[aria-label=音量]');
+    await send('pointerdown', 34, '[aria-label=音量]');
     await page.click('静音');
-    await send('mousedown', 0, '[aria-label=进度] .thumb');
-    await send('mouseup');
+    await send('pointerdown', 0, '[aria-label=进度] .thumb');
+    await send('pointerup');
     expect(state()).toEqual([0.3, true, '0%', '取消静音']);
     await page.click('取消静音');
     expect(state()).toEqual([0.3, false, '100%', '静音']);
     await page.click('静音');
-    await send('mousedown', 0, '[aria-label=音量] .thumb');
-    await send('mousemove', 16);
+    await send('pointerdown', 0, '[aria-label=音量] .thumb');
+    await send('pointermove', 16);
     expect(state().slice(0, 3)).toEqual([0.5, false, '50%']);
-    await send('mouseup', -90);
+    await send('pointermove', -90);
+    await send('pointerup');
     expect(state()).toEqual([0, false, '0%', '取消静音']);
   });
 });

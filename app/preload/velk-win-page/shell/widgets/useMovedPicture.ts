@@ -1,6 +1,7 @@
 // Lets the pointer move a picture that is larger than its area, but not beyond the picture's own edges.
 import { clamp } from 'lodash-es';
 import { computed, ref, type ShallowRef } from 'vue';
+import { useDrag } from '@kit/useDrag';
 
 /** How many pixels the pointer may move during a click. */
 const CLICK_REACH = 4;
@@ -11,7 +12,7 @@ export function useMovedPicture(
   look: () => { scale: number; turn: number },
 ) {
   const place = ref({ x: 0, y: 0 });
-  let from: { x: number; y: number } | undefined;
+  const drag = useDrag();
   let way = 0;
 
   function move(x: number, y: number): void {
@@ -31,19 +32,16 @@ export function useMovedPicture(
     keepWithin: () => move(place.value.x, place.value.y),
     /** Tells a click handler whether the click has ended a move. */
     hasMoved: () => way > CLICK_REACH,
-    listeners: {
-      pointerdown({ button, clientX, clientY, currentTarget, pointerId }: PointerEvent): void {
-        if (button !== 0) return;
-        (currentTarget as Element).setPointerCapture(pointerId);
-        from = { x: clientX - place.value.x, y: clientY - place.value.y };
-        way = 0;
-      },
-      pointermove({ clientX, clientY, movementX, movementY }: PointerEvent): void {
-        if (!from) return;
-        way += Math.hypot(movementX, movementY);
-        move(clientX - from.x, clientY - from.y);
-      },
-      lostpointercapture: () => (from = undefined),
+    press: (event: PointerEvent): void => {
+      const { x, y } = place.value;
+      way = 0;
+      drag.begin(event, {
+        move(right, up) {
+          way = Math.max(way, Math.hypot(right, up));
+          move(x + right, y - up);
+        },
+        end: () => undefined,
+      });
     },
   };
 }

@@ -54,7 +54,7 @@ const button = (text: string) =>
   [...document.querySelectorAll('button')].find((one) => one.textContent.includes(text))!;
 const shown = () => find('time').textContent.split(' / ')[0];
 const mouse = (on: EventTarget, type: string, clientX = 0, clientY = 0) =>
-  on.dispatchEvent(new MouseEvent(type, { clientX, clientY, bubbles: !/enter|leave/.test(type) }));
+  on.dispatchEvent(new PointerEvent(type, { clientX, clientY, isPrimary: true, bubbles: !/enter|leave/.test(type) }));
 
 async function press(key: string, ms = 50): Promise<void> {
   document.dispatchEvent(new KeyboardEvent('keydown', { key }));
@@ -161,11 +161,11 @@ test('a drag only goes back; a click may go forward, once in a burst; either pla
   await press(' ');
   await press(' ');
   expect(player().status).toBe(4);
-  mouse(find('[data-type=seek]'), 'mousedown', 100);
-  for (const x of [150, -20, 60, 80]) mouse(document, 'mousemove', x);
+  mouse(find('[data-type=seek]'), 'pointerdown', 100);
+  for (const x of [150, -20, 60, 80]) mouse(document, 'pointermove', x);
   await press('ArrowRight');
   expect(find('output').textContent).toContain('01:00 / 03:20');
-  mouse(document, 'mouseup');
+  mouse(document, 'pointerup');
   await wait(400);
   expect(player().status).toBe(3);
 
@@ -320,10 +320,10 @@ test('the volume is muted and given back, and a drag tells the player at its end
   }
   mouse(find('.volume'), 'mouseenter');
   await wait(0);
-  mouse(find('[data-type=volume]'), 'mousedown', 0, 50);
-  for (const y of [20, -40]) mouse(document, 'mousemove', 0, y);
+  mouse(find('[data-type=volume]'), 'pointerdown', 0, 50);
+  for (const y of [20, -40]) mouse(document, 'pointermove', 0, y);
   volumes.push(player().volume);
-  mouse(document, 'mouseup');
+  mouse(document, 'pointerup');
   expect([...volumes, player().volume]).toEqual([0, 50, 50, 80]);
 });
 

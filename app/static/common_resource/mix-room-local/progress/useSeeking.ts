@@ -42,7 +42,7 @@ export function useSeeking(playback: Playback, bar: Bar, drag: Dragging) {
   });
 
   /** A drag can only move back in the lesson. */
-  function pressThumb(press: MouseEvent, barWidth: number): void {
+  function pressThumb(press: PointerEvent, barWidth: number): void {
     if (key) return;
     const from = state.currentDuration;
     beginChoice();

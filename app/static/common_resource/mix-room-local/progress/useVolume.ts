@@ -23,7 +23,7 @@ export function useVolume({ state, setVolume }: Playback, bar: Bar, drag: Draggi
       log.info('调用设置音量方法 volume-line');
       setVolume(volume);
     },
-    press(press: MouseEvent): void {
+    press(press: PointerEvent): void {
       const from = state.volume;
       bar.hold('volumeDrag');
       drag.begin(press, {

@@ -21,11 +21,14 @@ export function useBars() {
     if (!(target instanceof Element && target.closest('.bars'))) hiding.start(hide, HIDE_MS);
   }
 
-  // The event also comes repeatedly while the pointer does not move.
-  useListener(document, 'mousemove', (event) => {
-    if (event.clientX !== lastX) showAWhile(event);
-    lastX = event.clientX;
-  });
+  // A finger causes the first event while it drags, and the second one when it taps. The second one also comes repeatedly
+  // while the mouse does not move.
+  for (const name of ['pointermove', 'mousemove'] as const) {
+    useListener(document, name, (event) => {
+      if (event.clientX !== lastX) showAWhile(event);
+      lastX = event.clientX;
+    });
+  }
 
   return { progressHide, hide, showAWhile };
 }

@@ -38,7 +38,7 @@ export function useVolume(tell: (volume: number) => void) {
     shown,
     isDragged: drag.isRunning,
     set,
-    press(event: MouseEvent): void {
+    press(event: PointerEvent): void {
       const from = shown.value;
       drag.begin(event, {
         move(_right, up) {

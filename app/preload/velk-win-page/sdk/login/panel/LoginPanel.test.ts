@@ -76,6 +76,23 @@ it.each<[string, KeyboardEventInit, boolean, string?]>([
   expect(passesPhoneFilter(new KeyboardEvent('keydown', keys), text)).toBe(isTaken),
 );
 
+it.each([
+  ['phone', ' 138 0000 1234', PHONE],
+  ['phone', '138-0000-1234', PHONE],
+  ['phone', '+86 13800001234', PHONE],
+  ['phone', '手机号：１３８００００１２３４', PHONE],
+  ['randToken', ' 1234', '1234'],
+  ['checkInput', 'a B 1 2', 'aB12'],
+  ['phone', '+44 20 7946 0958', undefined],
+  ['phone', '1', undefined],
+])('finds what belongs into the field %s in "%s"', async (mark, data, found) => {
+  await open({}, {});
+  const isLeftToField = part(mark).dispatchEvent(
+    new InputEvent('beforeinput', { data, bubbles: true, cancelable: true }),
+  );
+  expect(isLeftToField ? undefined : part(mark).value).toBe(found);
+});
+
 it('builds the listed views, and carries nothing but the phone number from one to the next', async () => {
   const changes = vi.fn();
   const sdk = await open({ viewList: ['Login', 'mLogin', 'Other'] }, { phone: PHONE, password: 'secret1' });

@@ -8,7 +8,7 @@ import { LoginFlow } from './LoginFlow';
 import { LoginRowBuilder } from './LoginRowBuilder';
 import { LoginViews, rowOf } from './LoginViews';
 import type { Command, PanelCore, PanelOptions } from './types';
-import { isPhone, isStrong, passesPhoneFilter } from './validation';
+import { isPhone, isStrong, passesPhoneFilter, withoutAddition } from './validation';
 
 /** A full phone number takes the pupil to the password. Who presses Tab there by habit must not end up behind it. */
 const ignoreTab = (event: KeyboardEvent): void => {
@@ -107,6 +107,7 @@ export class LoginPanel {
       }
     });
     root.addEventListener('input', ({ target }) => this.typed(target as HTMLInputElement));
+    root.addEventListener('beforeinput', (event) => this.takeWhole(event));
     root.addEventListener('keydown', (event) => {
       const { phone, password } = this.views.pageChildren;
       if (event.target === phone && !passesPhoneFilter(event, phone.value)) event.preventDefault();
@@ -148,6 +149,17 @@ export class LoginPanel {
         password.type = password.type === 'password' ? 'text' : 'password';
       },
     };
+  }
+
+  /** A text that is pasted or dropped may be longer than the number in it. The field would cut off the rest. */
+  private takeWhole(event: InputEvent): void {
+    const { phone, randToken, checkInput, idcard } = this.views.pageChildren;
+    const field = [phone, randToken, checkInput, idcard].find((one) => one === event.target);
+    const text = withoutAddition(event.data ?? '');
+    if (!field || text.length !== field.maxLength) return;
+    event.preventDefault();
+    field.value = text;
+    this.typed(field);
   }
 
   private typed(input: HTMLInputElement): void {

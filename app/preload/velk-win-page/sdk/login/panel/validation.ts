@@ -2,6 +2,12 @@ import { ToNumber } from '../core/utils';
 
 export const isPhone = (text: string): boolean => /^\d{11}$/.test(ToNumber(text));
 
+/** A copied phone number or code without what comes along with it: blanks, dashes, other words, the country's number. */
+export const withoutAddition = (text: string): string =>
+  ToNumber(text)
+    .replace(/[^\da-z]/gi, '')
+    .replace(/^(00)?86(?=\d{11}$)/, '');
+
 export const isPasswordLong = (text: string, least = 6): boolean => text.length >= least && text.length <= 14;
 
 /** What each field must hold before the submit button is enabled. */
