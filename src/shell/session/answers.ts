@@ -5,6 +5,8 @@ import { has, kindOf } from '../rights';
 import type { Targets } from '../targets';
 import type { PageResponse, RequestDecision } from '../types';
 import type { Askers, Paused } from './askers';
+import { isFilePart, readPart } from './fileAnswer';
+import { isLong, LongAnswers } from './longAnswers';
 import { type Moves, valueOf } from './moves';
 import { Nearer } from './nearer';
 
@@ -22,6 +24,7 @@ const isRedirect = (status = 0): boolean => status >= 300 && status < 400 && sta
 /** Carries out what was decided about a request. If it went on to its server, the server's answer passes here, too. */
 export class Answers {
   private readonly nearer: Nearer;
+  private readonly long = new LongAnswers();
 
   constructor(
     private readonly pipe: Pipe,
@@ -33,16 +36,16 @@ export class Answers {
   }
 
   /** `last` is the request as it is sent, perhaps to another address than the browser has asked for. */
-  carryOut({ requestId, request, frameId }: Paused, last: Paused, decision: RequestDecision): void {
+  async carryOut({ requestId, request, frameId }: Paused, last: Paused, decision: RequestDecision): Promise<void> {
     // If the page is gone, nobody waits for these commands. So their failures are ignored.
     if ((decision && 'fail' in decision) || this.targets.hasEnded(frameId)) {
       this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
     } else if (decision && 'redirect' in decision) {
       // 307 keeps method and body.
-      this.respond(requestId, request, { status: 307, headers: { location: decision.redirect } });
+      await this.respond(requestId, request, { status: 307, headers: { location: decision.redirect } });
     } else if (decision && 'respond' in decision) {
       const { headers, ...answer } = decision.respond;
-      this.respond(requestId, request, {
+      await this.respond(requestId, request, {
         ...answer,
         headers: { ...headers, ...(this.isApart(last) && this.apart(last)) },
       });
@@ -72,13 +75,22 @@ export class Answers {
     });
   }
 
-  private respond(requestId: string, request: Protocol.Network.Request, { status, headers, body }: PageResponse): void {
+  private async respond(
+    requestId: string,
+    request: Protocol.Network.Request,
+    { status, headers, body = '' }: PageResponse,
+  ): Promise<void> {
     const all = { 'access-control-allow-origin': valueOf(request.headers, 'origin') ?? '*', ...headers };
+    const answer = { status, headers: all, body };
+    // The page does not notice that the browser gets the answer elsewhere.
+    if (isLong(answer)) {
+      return this.pipe.tell('Fetch.continueRequest', { requestId, url: await this.long.addressOf(answer) });
+    }
     this.pipe.tell('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,
       responseHeaders: Object.entries(all).map(([name, value]) => ({ name, value })),
-      body: Buffer.from(body ?? '').toString('base64'),
+      body: (isFilePart(body) ? await readPart(body) : Buffer.from(body)).toString('base64'),
     });
   }
 

@@ -19,6 +19,8 @@ const probe = `<script nonce="own">
   const look = async () =>
     ({ calls: [client.callSync('double', 2), client.callSync('double', 4)], picture: await shown });
 </script>`;
+/** The client sends long files from another host, which pages must not notice. */
+const longPicture = `<svg xmlns="http://www.w3.org/2000/svg" width="7" height="5"/>${' '.repeat(100_000)}`;
 /** A class-mate's name that is a program. */
 const name = `<img src="x" onerror="document.title = 'robbed'"><script src="/leads-away"></script>`;
 const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><script>document.title = 'robbed'</script></svg>`;
@@ -44,7 +46,7 @@ async function openSchool() {
   const host = await openHost({}, { resolve: { '*.test': '127.0.0.1' } });
   host.session.onRequest(() => undefined);
   const folder = await testFolder();
-  await writeFile(join(folder, 'picture.svg'), '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="5"/>');
+  await writeFile(join(folder, 'picture.svg'), longPicture);
   await writeFile(join(folder, 'program.js'), `document.title = 'robbed'`);
   host.session.serveFolder(folder, 'kept');
   host.messages.handleSync('double', (_, value) => (value as number) * 2);
@@ -71,4 +73,20 @@ test('what the school forbids its pages stays forbidden, and the client works th
     '/meta': { calls: [4, 8], picture: false, refused: ['img-src', 'connect-src'], title: '' },
     '/drawing': ['null', 'undefined', ''],
   });
+});
+
+test('a page that takes files only from hosts that agree gets those of the client, long ones as well', async () => {
+  const host = await openHost();
+  const headers = {
+    'content-type': 'text/html',
+    'cross-origin-opener-policy': 'same-origin',
+    'cross-origin-embedder-policy': 'require-corp',
+  };
+  host.session.onRequest(() => ({ respond: { status: 200, headers, body: probe } }));
+  const folder = await testFolder();
+  await writeFile(join(folder, 'picture.svg'), longPicture);
+  host.session.serveFolder(folder, 'kept');
+  const { page } = host.windows.create({ page: { hosts: ['school.test'] } });
+  await page.load('https://school.test/');
+  expect(await page.run('shown.then((isShown) => [crossOriginIsolated, isShown])')).toEqual([true, true]);
 });
