@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
-import { inFrame } from '../inBrowser/contentPolicy';
+import { IN_FRAME } from '../inBrowser/contentPolicy';
 import { has, kindOf } from '../rights';
 import type { Targets } from '../targets';
 import type { PageResponse, RequestDecision } from '../types';
@@ -120,7 +120,7 @@ export class Answers {
   /** The headers that set such a page apart. In a frame, it also leads and asks nobody. */
   private apart = ({ frameId }: Paused): Record<string, string> => ({
     ...APART,
-    ...(this.targets.pageOfFrame(frameId)?.targetId !== frameId && { 'content-security-policy': inFrame(false) }),
+    ...(this.targets.pageOfFrame(frameId)?.targetId !== frameId && { 'content-security-policy': IN_FRAME }),
   });
 
   /** The browser heeds a new header only if it gets the whole answer anew. */

@@ -1,4 +1,4 @@
-import { mkdir, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { createServer, get } from 'node:http';
 import { connect } from 'node:net';
 import { networkInterfaces } from 'node:os';
@@ -7,7 +7,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { School } from '@school/server';
 import { browserOutside } from '@test/support/browser';
 import { startClient, type Client } from '@test/support/client';
-import { localFolder } from '@test/support/home';
+import { homeWindow, localFolder } from '@test/support/home';
+import { pixel } from '@test/support/pictures';
 import { startTrialSchool } from '@test/support/trial/school';
 import { openPage, type TestPage } from './page';
 
@@ -122,6 +123,19 @@ test('the address of a folder shows its page, in which modules, workers and WebA
   const scheme = 'https://lesson.ashvane.invalid/courseware_local_app/game';
   expect(await page.run(`import('${scheme}/part.mjs').then(({ part }) => part)`)).toBe('module');
   expect(await page.fetch(scheme)).toContain('part.mjs');
+});
+
+test('a frame with course-ware can show a PDF', async () => {
+  await putFile('Courseware/app/sheet.pdf', await readFile('school/media/handout.pdf'));
+  await putFile(
+    'Courseware/app/sheet.html',
+    '<style>* { margin: 0; border: 0 }</style><iframe src="sheet.pdf"></iframe>',
+  );
+  await page.run(`void (document.body.innerHTML =
+    '<style>* { margin: 0 }</style><iframe style="border: 0" src="${inCourseware('sheet.html')}"></iframe>')`);
+  const { id } = await homeWindow(client, '/page');
+  // The viewer's own bar is dark.
+  await expect.poll(async () => pixel(await client.picture(id), 150, 5), { timeout: 20_000 }).toMatch(/^#[0-4]/);
 });
 
 test('parts of a film can be requested, also at the special address of course-ware', async () => {
