@@ -2,9 +2,9 @@ import { keptEntries, KeptEntry, ofPresentPupil } from '@/enum/storeKeys';
 import { LOCAL_ORIGIN } from '../../sharedIPC/localAddress';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import type { StorageChange } from '../../sharedIPC/privateChannels';
+import { change, changeBuiltIn, makeRoom, storageEntries } from '../pageStorage';
 import type { InvokeMethodBody } from './invokeMethods';
 import type { KCefClient } from './KCefClient';
-import { change, changeBuiltIn, storageEntries } from './pageStorage';
 
 /** Players save their position every second, which would be too often. */
 const POSITIONS_EVERY_MS = 5000;
@@ -62,7 +62,7 @@ export function openHomeStorage(
     make(client.callSync('homeStorage/take'));
     if (isLocal) client.send('homeStorage/begun', storageEntries());
     changeWithPupil(client, methods);
-  } else if (isTop && isLocal) make([]);
+  } else if (isTop && isLocal) makeRoom();
   // The built-in players may still be open when the school is back and the offline page is gone.
   const give = isHomePage || (isTop && isLocal) ? keepEntries(api) : undefined;
   if (isHomePage) {

@@ -1,4 +1,4 @@
-import type { StorageChange } from '../../sharedIPC/privateChannels';
+import type { StorageChange } from '../sharedIPC/privateChannels';
 
 export interface StorageEntry {
   key: string;
@@ -49,7 +49,7 @@ export function changeBuiltIn(changes: readonly StorageChange[]): void {
   );
   while (dispensable.length > 0 && !changeWithRoom(wanted)) {
     const gone = new Set<string>();
-    for (let freed = 0; freed < ROOM && dispensable.length > 0; ) {
+    for (let freed = 0; freed < ROOM && dispensable.length > 0;) {
       const { key, val } = dispensable.shift()!;
       localStorage.removeItem(key);
       gone.add(key);
@@ -58,3 +58,6 @@ export function changeBuiltIn(changes: readonly StorageChange[]): void {
     wanted = wanted.filter(({ key }) => !gone.has(key));
   }
 }
+
+/** Called in each window with a built-in page that stores something, before its first script. */
+export const makeRoom = (): void => changeBuiltIn([]);
