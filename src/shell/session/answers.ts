@@ -82,8 +82,9 @@ export class Answers {
   ): Promise<void> {
     const all = { 'access-control-allow-origin': valueOf(request.headers, 'origin') ?? '*', ...headers };
     const answer = { status, headers: all, body };
-    // The page does not notice that the browser gets the answer elsewhere.
-    if (isLong(answer)) {
+    // The page does not notice that the browser gets the answer elsewhere. For an address of another kind, like that of a
+    // synchronous call under a strict policy, the browser asks no server.
+    if (isLong(answer) && /^https?:/.test(request.url)) {
       return this.pipe.tell('Fetch.continueRequest', { requestId, url: await this.long.addressOf(answer) });
     }
     this.pipe.tell('Fetch.fulfillRequest', {
