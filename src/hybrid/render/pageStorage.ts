@@ -22,8 +22,9 @@ export function change(changes: readonly StorageChange[]): void {
   }
 }
 
+/** Returns false if there is no room for the changes, or for what comes after them. */
 function changeWithRoom(changes: readonly StorageChange[]): boolean {
-  const key = 'room';
+  const key = 'client_room_for_more';
   try {
     change(changes);
     localStorage.setItem(key, ' '.repeat(ROOM));
@@ -35,26 +36,32 @@ function changeWithRoom(changes: readonly StorageChange[]): boolean {
   }
 }
 
+/** Returns all entries, first those that are not in the changes, and of both kinds the largest first. */
+function leastNeeded(changes: readonly StorageChange[]): StorageEntry[] {
+  const given = new Set(changes.map(({ key }) => key));
+  return storageEntries().sort(
+    (one, other) => Number(given.has(one.key)) - Number(given.has(other.key)) || other.val.length - one.val.length,
+  );
+}
+
 /**
  * Makes the changes in a built-in page. Course-ware has the same storage, where games keep what pupils have reached, and
- * a game may have filled it. So if there is no room, the largest entries go, first of all those that are not in the
- * changes.
+ * a game may have filled it. Then as many entries go as the built-in pages need room.
  */
 export function changeBuiltIn(changes: readonly StorageChange[]): void {
   let wanted = changes;
-  if (changeWithRoom(wanted)) return;
-  const given = new Set(changes.map(({ key }) => key));
-  const dispensable = storageEntries().sort(
-    (one, other) => Number(given.has(one.key)) - Number(given.has(other.key)) || other.val.length - one.val.length,
-  );
-  while (dispensable.length > 0 && !changeWithRoom(wanted)) {
+  let entries: StorageEntry[] | undefined;
+  while (!changeWithRoom(wanted)) {
+    entries ??= leastNeeded(changes);
+    if (entries.length === 0) return;
     const gone = new Set<string>();
-    for (let freed = 0; freed < ROOM && dispensable.length > 0;) {
-      const { key, val } = dispensable.shift()!;
+    for (let freed = 0; freed < ROOM && entries.length > 0;) {
+      const { key, val } = entries.shift()!;
       localStorage.removeItem(key);
       gone.add(key);
       freed += key.length + val.length;
     }
+    // An earlier offline page may have handed a game's entries on.
     wanted = wanted.filter(({ key }) => !gone.has(key));
   }
 }

@@ -65,7 +65,9 @@ test('the offline page knows the pupil although a game has filled the storage th
   const client = await startClient({ school });
   const { pageId } = await homeWindow(client);
   const run = (code: string): Promise<unknown> => client.run(pageId, code);
-  await run(`localStorage.win_student_userInfo = '{"isLogin":true,"uid":7,"uname":"小明"}'; localStorage.userName = '小明'`);
+  await run(
+    `localStorage.win_student_userInfo = '{"isLogin":true,"uid":7,"uname":"小明"}'; localStorage.userName = '小明'`,
+  );
 
   const folder = join(localFolder(client), 'Temp/lecture/7/game');
   mkdirSync(folder, { recursive: true });
