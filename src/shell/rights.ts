@@ -57,6 +57,8 @@ const rights = {
 
   /** Lead the page around it to another address. */
   leadPage: trusted,
+  /** Be in a frame without a sandbox. The browser shows no PDF in one, and course-ware has PDFs. */
+  beFree: near,
   /** Bring other documents into a frame, and leave them all their rights. */
   bring: near,
   /** Send a frame on to another document without counting as who has chosen that. */

@@ -473,10 +473,17 @@ export interface PageRequest extends RequestNotice {
   readonly page: HostPage | null;
 }
 
+/** So many bytes of a file. */
+export interface FilePart {
+  path: string;
+  from: number;
+  length: number;
+}
+
 export interface PageResponse {
   status: number;
   headers?: Record<string, string>;
-  body?: Buffer | string;
+  body?: Buffer | string | FilePart;
 }
 
 /**

@@ -4,5 +4,6 @@ export const chosen = {
   'start/start': ['the launch window is shown'],
   'home/signIn': ['signs in by a code'],
   'live/lecture': ['a live class connects'],
+  'live/probe': ['course-ware in a class gets'],
   'lessons/kept': ['lessons of each kind are kept'],
 };

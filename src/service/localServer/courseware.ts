@@ -1,4 +1,7 @@
 import { APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';
+import type { PageResponse } from '@/shell';
+import { type AskedFile, fileAnswer } from '@/shell/session/fileAnswer';
+import { placeIn } from './findFile';
 
 /** The folder of course-ware that pages may read. */
 export const coursewareRoot = APP_USER_LOCAL_TEMP_PATH;
@@ -17,22 +20,27 @@ export function coursewarePlace(url: string): { folder: string; path: string } |
   return { folder, path: url.slice(url.lastIndexOf(marker) + marker.length).split(/[?#]/)[0] };
 }
 
-/**
- * Returns the type of pictures in SVG and of styles; pages recognise all other types by themselves. The extension
- * decides, so that a page in a folder "css" stays a page. If there is no extension, the whole path is searched.
- */
-function contentType(path: string): string | undefined {
-  const extension = /\.([^./]+)$/.exec(path)?.[1];
-  const text = extension === undefined ? path.slice(1) : extension;
-  return text.includes('svg') ? 'image/svg+xml' : text.includes('css') ? 'text/css' : undefined;
+/** Returns the type of a file whose name has no extension, such as the saved style of a web font. */
+function unusualType(path: string): string {
+  if (/\.[^./]+$/.test(path)) return '';
+  return path.includes('svg', 1) ? 'image/svg+xml' : path.includes('css', 1) ? 'text/css' : '';
 }
 
-export function coursewareHeaders(url: string): Record<string, string> {
-  const type = contentType(url.split(/[?#]/)[0]);
-  return {
-    'Access-Control-Allow-Origin': '*',
-    'Access-Control-Allow-Credential': 'true',
-    'Access-Control-Allow-Methods': 'GET,POST,PUT,DELETE,OPTIONS',
-    ...(type && { 'Content-Type': type }),
-  };
+/** Headers of every answer with course-ware. */
+export const coursewareHeaders = {
+  'Access-Control-Allow-Origin': '*',
+  'Access-Control-Allow-Credential': 'true',
+  'Access-Control-Allow-Methods': 'GET,POST,PUT,DELETE,OPTIONS',
+};
+
+/** Answers a request for course-ware. `way` is the path from its address, which leads to a place below the folder. */
+export async function coursewareAnswer(
+  root: string,
+  way: string,
+  { url, range }: Pick<AskedFile, 'url' | 'range'>,
+): Promise<PageResponse> {
+  const path = placeIn(root, way);
+  if (path === null) return { status: 404 };
+  const answer = await fileAnswer({ root, path, url, range, otherwise: unusualType(way) });
+  return { ...answer, headers: { ...answer.headers, ...coursewareHeaders } };
 }

@@ -1,12 +1,7 @@
-import { realpath, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { findInside, type FoundFile } from '@/shell/session/fileAnswer';
 import { diskPath } from '@/shell/system/disk';
 import { isInside } from '@/utils/isInside';
-
-export interface FoundFile {
-  path: string;
-  size: number;
-}
 
 /** Decodes percent-encoded names. The browser does not encode a "%" in an address, so a single "%" stays as it is. */
 const decode = (path: string): string =>
@@ -19,18 +14,16 @@ const decode = (path: string): string =>
   });
 
 /**
- * Finds a file below the folder by the path from an address, without query and fragment. Returns null if there is none.
- * Pages choose these paths, so it also returns null if the path, or a link on it, leads out of the folder.
+ * Returns the place below the folder to which the path from an address leads, without query and fragment. Pages choose
+ * these paths, so it returns null if the path leads out of the folder.
  */
-export async function findFile(folder: string, addressPath: string): Promise<FoundFile | null> {
+export function placeIn(folder: string, addressPath: string): string | null {
   const path = join(folder, diskPath(decode(addressPath)));
-  if (!isInside(folder, path)) return null;
-  try {
-    const [root, real] = await Promise.all([realpath(folder), realpath(path)]);
-    if (!isInside(root, real)) return null;
-    const found = await stat(real);
-    return found.isFile() ? { path: real, size: found.size } : null;
-  } catch {
-    return null;
-  }
+  return isInside(folder, path) ? path : null;
+}
+
+/** Finds a file below the folder by the path from an address. Returns null if there is none. */
+export async function findFile(folder: string, addressPath: string): Promise<FoundFile | null> {
+  const path = placeIn(folder, addressPath);
+  return path === null ? null : findInside(folder, path);
 }

@@ -1,25 +1,16 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { TEMP_SUB_PATH_ENUM } from '@/enum/paths';
 import { host, type PageRequest, type PageResponse } from '@/shell';
 import { print } from '@/utils/print';
-import { coursewareHeaders, coursewarePlace, coursewareRoot } from './courseware';
-import { findFile } from './findFile';
-import { HttpServer } from './httpServer';
+import { coursewareAnswer, coursewarePlace, coursewareRoot } from './courseware';
 
-/** The file server sends larger files and parts of files, because a scheme must send each file as a whole. */
-const MOST_BYTES = 16 * 1024 * 1024;
-
-async function answer({ url, headers }: PageRequest): Promise<PageResponse | { redirect: string } | null> {
+async function answer({ url, headers }: PageRequest): Promise<PageResponse | null> {
   const place = coursewarePlace(url);
-  const path = place ? place.folder + place.path : '';
-  const file = place && (await findFile(join(coursewareRoot, place.folder), place.path));
-  print('ashvane path', file?.path ?? path);
-  if (!file) return null;
-  if (headers.Range || headers.range || file.size > MOST_BYTES) {
-    return { redirect: await HttpServer.addressOf(path) };
-  }
-  return { status: 200, headers: coursewareHeaders(url), body: await readFile(file.path) };
+  print('ashvane path', place ? join(coursewareRoot, place.folder, place.path) : '');
+  if (!place) return null;
+  const asked = { url, range: headers.Range ?? headers.range };
+  const found = await coursewareAnswer(join(coursewareRoot, place.folder), place.path, asked);
+  return found.status === 404 ? null : found;
 }
 
 /** Serves course-ware under a scheme of its own. Call this before the first page opens. */

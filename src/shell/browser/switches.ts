@@ -1,5 +1,6 @@
 import { X509Certificate, createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
+import { ANSWERS_HOST } from '../session/longAnswers';
 import type { HostSettings } from '../types';
 import type { DisplayServer } from './displayServer';
 import type { FoundBrowser } from './lastBrowser';
@@ -65,6 +66,7 @@ const fingerprint = (pemFile: string): string => {
 export function switches({ browser, profile, shellPort, userAgent, displayServer, settings }: LaunchOptions): string[] {
   const rules = [
     `MAP ${SHELL_HOST}:80 127.0.0.1:${shellPort}`,
+    `MAP *.${ANSWERS_HOST} 127.0.0.1`,
     `MAP ${NOWHERE} ~NOTFOUND`,
     ...Object.entries(settings.resolve ?? {}).map(([name, address]) => `MAP ${name} ${address}`),
   ];

@@ -68,24 +68,21 @@ export function admitClient(answer: FrameAnswer): void {
 }
 
 /**
- * Leaves a document all that it can do in its own frame. The missing right is to lead the page around it elsewhere.
- * Alerts, questions and the print preview cover that page, so they are only for documents that may ask.
+ * Leaves a document all that it can do in its own frame. It cannot lead the page around it elsewhere, nor cover that page
+ * with alerts, questions or the print preview.
  */
-export const inFrame = (mayAsk: boolean): string =>
-  [
-    'sandbox allow-downloads allow-forms allow-orientation-lock allow-pointer-lock allow-popups allow-presentation',
-    'allow-same-origin allow-scripts allow-storage-access-by-user-activation',
-    ...(mayAsk ? ['allow-modals'] : []),
-  ].join(' ');
+export const IN_FRAME =
+  'sandbox allow-downloads allow-forms allow-orientation-lock allow-pointer-lock allow-popups allow-presentation ' +
+  'allow-same-origin allow-scripts allow-storage-access-by-user-activation';
 
 /**
  * Keeps a stranger's frame from leading the page anywhere. A page that it had led to an empty address, or to one that it
  * has made itself, would show what the stranger wants until the client had taken the page back.
  */
-export function keepInFrame(answer: FrameAnswer, mayAsk: boolean): void {
+export function keepInFrame(answer: FrameAnswer): void {
   const { headers } = answer.response;
   // The browser shows no PDF in a sandbox, and a PDF leads nobody. Of several types the last one counts.
   if (/^application\/pdf(;[^,]*)?$/i.test(headers.get('content-type') ?? '')) return;
-  headers.append('content-security-policy', inFrame(mayAsk));
+  headers.append('content-security-policy', IN_FRAME);
   answer.setResponseHeaders(headers);
 }

@@ -1,10 +1,12 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
-import { inFrame } from '../inBrowser/contentPolicy';
+import { IN_FRAME } from '../inBrowser/contentPolicy';
 import { has, kindOf } from '../rights';
 import type { Targets } from '../targets';
 import type { PageResponse, RequestDecision } from '../types';
 import type { Askers, Paused } from './askers';
+import { isFilePart, readPart } from './fileAnswer';
+import { isLong, LongAnswers } from './longAnswers';
 import { type Moves, valueOf } from './moves';
 import { Nearer } from './nearer';
 
@@ -22,6 +24,7 @@ const isRedirect = (status = 0): boolean => status >= 300 && status < 400 && sta
 /** Carries out what was decided about a request. If it went on to its server, the server's answer passes here, too. */
 export class Answers {
   private readonly nearer: Nearer;
+  private readonly long = new LongAnswers();
 
   constructor(
     private readonly pipe: Pipe,
@@ -33,16 +36,16 @@ export class Answers {
   }
 
   /** `last` is the request as it is sent, perhaps to another address than the browser has asked for. */
-  carryOut({ requestId, request, frameId }: Paused, last: Paused, decision: RequestDecision): void {
+  async carryOut({ requestId, request, frameId }: Paused, last: Paused, decision: RequestDecision): Promise<void> {
     // If the page is gone, nobody waits for these commands. So their failures are ignored.
     if ((decision && 'fail' in decision) || this.targets.hasEnded(frameId)) {
       this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
     } else if (decision && 'redirect' in decision) {
       // 307 keeps method and body.
-      this.respond(requestId, request, { status: 307, headers: { location: decision.redirect } });
+      await this.respond(requestId, request, { status: 307, headers: { location: decision.redirect } });
     } else if (decision && 'respond' in decision) {
       const { headers, ...answer } = decision.respond;
-      this.respond(requestId, request, {
+      await this.respond(requestId, request, {
         ...answer,
         headers: { ...headers, ...(this.isApart(last) && this.apart(last)) },
       });
@@ -72,13 +75,23 @@ export class Answers {
     });
   }
 
-  private respond(requestId: string, request: Protocol.Network.Request, { status, headers, body }: PageResponse): void {
+  private async respond(
+    requestId: string,
+    request: Protocol.Network.Request,
+    { status, headers, body = '' }: PageResponse,
+  ): Promise<void> {
     const all = { 'access-control-allow-origin': valueOf(request.headers, 'origin') ?? '*', ...headers };
+    const answer = { status, headers: all, body };
+    // The page does not notice that the browser gets the answer elsewhere. For an address of another kind, like that of a
+    // synchronous call under a strict policy, the browser asks no server.
+    if (isLong(answer) && /^https?:/.test(request.url)) {
+      return this.pipe.tell('Fetch.continueRequest', { requestId, url: await this.long.addressOf(answer) });
+    }
     this.pipe.tell('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,
       responseHeaders: Object.entries(all).map(([name, value]) => ({ name, value })),
-      body: Buffer.from(body ?? '').toString('base64'),
+      body: (isFilePart(body) ? await readPart(body) : Buffer.from(body)).toString('base64'),
     });
   }
 
@@ -108,7 +121,7 @@ export class Answers {
   /** The headers that set such a page apart. In a frame, it also leads and asks nobody. */
   private apart = ({ frameId }: Paused): Record<string, string> => ({
     ...APART,
-    ...(this.targets.pageOfFrame(frameId)?.targetId !== frameId && { 'content-security-policy': inFrame(false) }),
+    ...(this.targets.pageOfFrame(frameId)?.targetId !== frameId && { 'content-security-policy': IN_FRAME }),
   });
 
   /** The browser heeds a new header only if it gets the whole answer anew. */

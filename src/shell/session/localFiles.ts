@@ -1,16 +1,13 @@
-import { open, readFile, realpath, stat } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, normalize, relative, sep } from 'node:path';
 import { LOCAL_HOST } from '../addresses/hosts';
 import { diskPath } from '../system/disk';
 import type { PageResponse } from '../types';
+import { fileAnswer, findFromRoot, findInside, isInside } from './fileAnswer';
+import { valueOf } from './moves';
 
-/** The browser takes answers of some 60 MB. Media players ask for parts; larger files belong to the file server. */
-const MOST = 32 * 1024 * 1024;
-
-const isInside = (folder: string, path: string): boolean => {
-  const way = relative(folder, path);
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
-};
+/** A longer file is no playlist, whatever its name says. */
+const LONGEST_PLAYLIST = 32 * 1024 * 1024;
 
 interface Place {
   folder: string;
@@ -74,18 +71,24 @@ export class LocalFiles {
     if (!place) return { status: 404 };
     const playlist = served ? undefined : this.playlists.get(place.path);
     if (playlist !== undefined) return playlistAnswer(playlist);
-    try {
-      const [real, folder] = await Promise.all([realpath(place.path), realpath(place.folder)]);
-      // A symbolic link must not lead out of the folder.
-      if (!isInside(folder, real)) return { status: 403 };
-      const found = await stat(real);
-      if (!found.isFile()) return { status: 404 };
-      if (!served && extname(real) === '.m3u8' && found.size <= MOST)
-        return playlistAnswer(await readFile(real, 'utf8'));
-      return await readPart(real, found.size, headers.Range ?? headers.range);
-    } catch {
-      return { status: 404 };
+    const { folder: root, path } = place;
+    if (!served && extname(path) === '.m3u8') {
+      const file = await findInside(root, path);
+      if (file && file.size <= LONGEST_PLAYLIST) return playlistAnswer(await readFile(file.path, 'utf8'));
     }
+    const answer = await fileAnswer({ root, path, url, range: valueOf(headers, 'range') });
+    return { ...answer, headers: { ...answer.headers, 'cache-control': 'no-store' } };
+  }
+
+  /**
+   * Returns the address of a file that a page names from the root of its server, or undefined if there is none. `pages`
+   * are addresses that may be the page's; the first one that is in a served folder counts.
+   */
+  async fromRoot(url: string, pages: readonly string[]): Promise<string | undefined> {
+    const page = pages.map((one) => this.servedPlace(one)).find(Boolean);
+    const way = namesOf(url)?.join('/');
+    const path = page && way !== undefined ? await findFromRoot(page.folder, page.path, diskPath(way)) : null;
+    return path === null ? undefined : this.url(path, new URL(url).search);
   }
 
   /** An address contains either a file's absolute path, or the name of a served folder and the path inside it. */
@@ -105,31 +108,4 @@ function playlistAnswer(text: string): PageResponse {
   const lines = text.split('\n').map((line) => (isAbsolute(line) ? addressOf(line) : line));
   const headers = { 'content-type': 'application/vnd.apple.mpegurl', 'cache-control': 'no-store' };
   return { status: 200, headers, body: lines.join('\n') };
-}
-
-async function readPart(path: string, size: number, range: string | undefined): Promise<PageResponse> {
-  const { mediaTypeOf } = await import('./mediaType');
-  const headers: Record<string, string> = {
-    'content-type': mediaTypeOf(path),
-    'accept-ranges': 'bytes',
-    'cache-control': 'no-store',
-  };
-  const asked = range === undefined ? null : /^bytes=(\d*)-(\d*)$/.exec(range);
-  let [from, to] = [0, size - 1];
-  if (asked) {
-    const [, first = '', last = ''] = asked;
-    from = first === '' ? Math.max(0, size - Number(last)) : Number(first);
-    to = first === '' || last === '' ? size - 1 : Math.min(Number(last), size - 1);
-    if (from > to) return { status: 416, headers: { 'content-range': `bytes */${size}` } };
-    to = Math.min(to, from + MOST - 1);
-    headers['content-range'] = `bytes ${from}-${to}/${size}`;
-  } else if (size > MOST) return { status: 413, headers };
-  const file = await open(path);
-  try {
-    const body = Buffer.alloc(to - from + 1);
-    const { bytesRead } = await file.read(body, 0, body.length, from);
-    return { status: asked ? 206 : 200, headers, body: body.subarray(0, bytesRead) };
-  } finally {
-    await file.close();
-  }
 }

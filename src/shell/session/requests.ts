@@ -99,7 +99,7 @@ export class Requests {
       work.catch((error: unknown) => {
         // A fault in the hook must not hold the page up.
         complain(`request ${paused.request.url}`, error);
-        this.answers.carryOut(paused, paused, undefined);
+        void this.answers.carryOut(paused, paused, undefined);
       });
     });
   }
@@ -134,7 +134,7 @@ export class Requests {
       last = await this.moves.move(last, decision.redirect);
       decision = moves < MOST_MOVES ? await this.decide(last) : { fail: 'in circles' };
     }
-    this.answers.carryOut(paused, last, decision);
+    await this.answers.carryOut(paused, last, decision);
   }
 
   /**
@@ -200,7 +200,7 @@ export class Requests {
   }
 
   private async serveFile(paused: Paused): Promise<RequestDecision> {
-    const { request, resourceType, redirectedRequestId } = paused;
+    const { request, resourceType, frameId, redirectedRequestId } = paused;
     const isDocument = resourceType === 'Document';
     // Everybody may show a local page in a frame, since they cannot look into it.
     const isShown = isDocument || (!read.includes(resourceType) && this.askers.may(paused, 'loadFiles'));
@@ -209,8 +209,13 @@ export class Requests {
     // scripts.
     if (resourceType === 'Script' && redirectedRequestId) return { respond: { status: 404 } };
     const respond = await this.files.answer(request.url, request.headers, isDocument);
+    if (respond.status !== 404) return { respond };
+    // A module that was found in this way names others beside itself. Then only the document tells where they are.
+    const pages = [valueOf(request.headers, 'referer') ?? '', this.targets.documents.urlOf(frameId)];
+    const redirect = await this.files.fromRoot(request.url, pages);
+    if (redirect) return { redirect };
     // A local page may ask for a file that lies elsewhere. Only the hook knows where.
-    const decision = respond.status === 404 ? await this.hook?.(this.describe(paused, request.url)) : undefined;
+    const decision = await this.hook?.(this.describe(paused, request.url));
     return decision && 'redirect' in decision ? decision : { respond };
   }
 

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { startClient, type Client } from '@test/support/client';
@@ -57,6 +57,34 @@ test('the offline page gets the home page’s local storage, and its changes com
   await expect.poll(greeted, { timeout: patience }).toBe('未登录');
   await expect.poll(() => run('location.hash'), { timeout: patience }).toBe('#/nologin');
   expect(await run('JSON.parse(localStorage.vod_player_record_list)')).toEqual({ 127: 3, 13: 1 });
+  undo();
+});
+
+test('the offline page knows the pupil although a game has filled the storage that it shares with course-ware', async () => {
+  const undo = school.answer({ path: '/home' }, { body: homePage });
+  const client = await startClient({ school });
+  const { pageId } = await homeWindow(client);
+  const run = (code: string): Promise<unknown> => client.run(pageId, code);
+  await run(
+    `localStorage.win_student_userInfo = '{"isLogin":true,"uid":7,"uname":"小明"}'; localStorage.userName = '小明'`,
+  );
+
+  const folder = join(localFolder(client), 'Temp/lecture/7/game');
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'index.html'), '<title>Game</title><p>Game');
+  const game = await client.do('open', { url: 'https://client.invalid/lecture/7/game/' }, patience);
+  const fill = `localStorage.score = '12'; for (let length = 2 ** 22; length >= 1; length /= 2)
+    try { localStorage['level' + length] = '#'.repeat(length) } catch {}`;
+  await client.run(game.pageId, fill);
+  await expect(client.run(game.pageId, `localStorage.more = '1'`)).rejects.toThrow('quota');
+  await client.do('close', { window: game.id });
+
+  await client.raise('network', 'offline');
+  await run('dispatchEvent(new Event("offline"))');
+  await homeWindow(client, OFFLINE_PAGE);
+  await expect.poll(() => run('document.querySelector(".user-info")?.textContent'), { timeout: patience }).toBe('小明');
+  // Only as much has gone as the client's own pages need.
+  expect(await run('[localStorage.score, localStorage.level524288?.length]')).toEqual(['12', 2 ** 19]);
   undo();
 });
 

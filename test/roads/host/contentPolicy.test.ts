@@ -17,8 +17,10 @@ const probe = `<script nonce="own">
   const shown = new Promise((done) => Object.assign(picture, { onload: () => done(true), onerror: () => done(false) }));
   picture.src = 'https://client.invalid/kept/picture.svg';
   const look = async () =>
-    ({ calls: [client.callSync('double', 2), client.callSync('double', 4)], picture: await shown });
+    ({ calls: [client.callSync('double', 2), client.callSync('double', 'a'.repeat(1e5)).length], picture: await shown });
 </script>`;
+/** The client sends long files from another host, which pages must not notice. */
+const longPicture = `<svg xmlns="http://www.w3.org/2000/svg" width="7" height="5"/>${' '.repeat(100_000)}`;
 /** A class-mate's name that is a program. */
 const name = `<img src="x" onerror="document.title = 'robbed'"><script src="/leads-away"></script>`;
 const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><script>document.title = 'robbed'</script></svg>`;
@@ -44,10 +46,10 @@ async function openSchool() {
   const host = await openHost({}, { resolve: { '*.test': '127.0.0.1' } });
   host.session.onRequest(() => undefined);
   const folder = await testFolder();
-  await writeFile(join(folder, 'picture.svg'), '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="5"/>');
+  await writeFile(join(folder, 'picture.svg'), longPicture);
   await writeFile(join(folder, 'program.js'), `document.title = 'robbed'`);
   host.session.serveFolder(folder, 'kept');
-  host.messages.handleSync('double', (_, value) => (value as number) * 2);
+  host.messages.handleSync('double', (_, value) => (typeof value === 'string' ? value + value : (value as number) * 2));
   const school = `http://school.test:${(server.address() as AddressInfo).port}`;
   const scripts = [{ name: 'api', source: 'globalThis.client = client', subFrames: true }];
   const { page } = host.windows.create({ page: { hosts: [school], scripts } });
@@ -65,10 +67,26 @@ test('what the school forbids its pages stays forbidden, and the client works th
   await page.load(`${school}/drawing`);
   seen['/drawing'] = await page.run('[origin, typeof client, document.title]');
   expect(seen).toEqual({
-    '/open': { calls: [4, 8], picture: true, refused: [], title: 'robbed' },
-    '/strict': { calls: [4, 8], picture: true, refused: [], title: '' },
+    '/open': { calls: [4, 2e5], picture: true, refused: [], title: 'robbed' },
+    '/strict': { calls: [4, 2e5], picture: true, refused: [], title: '' },
     // The client cannot change a policy within a page. It then answers in another way.
-    '/meta': { calls: [4, 8], picture: false, refused: ['img-src', 'connect-src'], title: '' },
+    '/meta': { calls: [4, 2e5], picture: false, refused: ['img-src', 'connect-src'], title: '' },
     '/drawing': ['null', 'undefined', ''],
   });
+});
+
+test('a page that takes files only from hosts that agree gets those of the client, long ones as well', async () => {
+  const host = await openHost();
+  const headers = {
+    'content-type': 'text/html',
+    'cross-origin-opener-policy': 'same-origin',
+    'cross-origin-embedder-policy': 'require-corp',
+  };
+  host.session.onRequest(() => ({ respond: { status: 200, headers, body: probe } }));
+  const folder = await testFolder();
+  await writeFile(join(folder, 'picture.svg'), longPicture);
+  host.session.serveFolder(folder, 'kept');
+  const { page } = host.windows.create({ page: { hosts: ['school.test'] } });
+  await page.load('https://school.test/');
+  expect(await page.run('shown.then((isShown) => [crossOriginIsolated, isShown])')).toEqual([true, true]);
 });

@@ -1,4 +1,4 @@
-import { mkdir, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { createServer, get } from 'node:http';
 import { connect } from 'node:net';
 import { networkInterfaces } from 'node:os';
@@ -7,7 +7,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { School } from '@school/server';
 import { browserOutside } from '@test/support/browser';
 import { startClient, type Client } from '@test/support/client';
-import { localFolder } from '@test/support/home';
+import { homeWindow, localFolder } from '@test/support/home';
+import { pixel } from '@test/support/pictures';
 import { startTrialSchool } from '@test/support/trial/school';
 import { openPage, type TestPage } from './page';
 
@@ -51,14 +52,17 @@ afterAll(async () => {
 
 const inCourseware = (path: string): string => school.url('static', `/x/courseware_local_app/${path}`);
 
+/** Shows a page of course-ware in a frame, and returns what it tells the page around it. */
+const framed = (path: string): Promise<unknown> =>
+  page.run(`new Promise((done) => {
+    addEventListener('message', ({ data }) => done(data), { once: true });
+    document.body.append(Object.assign(document.createElement('iframe'), { src: '${inCourseware(path)}' }));
+  })`);
+
 /** Returns where the file server is. Only a page that comes from there knows that. */
 async function findServer(): Promise<{ port: string; key: string }> {
   await putFile('Courseware/app/where.html', '<script>parent.postMessage(location.href, "*")</script>');
-  const address = await page.run(`new Promise((done) => {
-    addEventListener('message', ({ data }) => done(data), { once: true });
-    document.body.append(Object.assign(document.createElement('iframe'), { src: '${inCourseware('where.html')}' }));
-  })`);
-  const { port, pathname } = new URL(address as string);
+  const { port, pathname } = new URL((await framed('where.html')) as string);
   return { port, key: pathname.slice(0, pathname.indexOf('/Courseware')) };
 }
 
@@ -85,6 +89,8 @@ test('pages from the internet get course-ware from this machine, with any file n
   const answer = await page.run(`fetch('${picture}', { headers: { 'x-lesson': '1' }, redirect: 'error' }).then((one) =>
     [one.url, one.headers.get('content-type')])`);
   expect(answer).toEqual([new URL(picture).href, 'image/svg+xml']);
+  await putFile('lecture/7/long.txt', 'a'.repeat(300_000));
+  expect(await page.fetch('https://client.invalid/lecture/7/long.txt')).toHaveLength(300_000);
   await expect(page.load('script', inCourseware('none.js'))).rejects.toThrow('not loaded');
   expect(school.requests.filter(({ url }) => url.includes('_local_'))).toEqual([]);
   expect([asked, await page.run('"isRobbed" in window')]).toEqual([[], false]);
@@ -98,11 +104,38 @@ test('a page of course-ware can load files beside it, also by paths from the roo
     `<script>seen = []</script><script src="beside.js"></script><script src="/Courseware/data/root.js"></script>
     <script>parent.postMessage(seen.join(), "*")</script>`,
   );
-  const seen = await page.run(`new Promise((done) => {
-    addEventListener('message', ({ data }) => done(data), { once: true });
-    document.body.append(Object.assign(document.createElement('iframe'), { src: '${inCourseware('lesson.html')}' }));
-  })`);
-  expect(seen).toBe('beside,root');
+  expect(await framed('lesson.html')).toBe('beside,root');
+});
+
+test('the address of a folder shows its page, in which modules, workers and WebAssembly run', async () => {
+  await putFile('Courseware/app/game/part.mjs', 'export const part = "module"');
+  await putFile('Courseware/app/game/worker.js', 'postMessage("worker")');
+  await putFile('Courseware/app/game/empty.wasm', Buffer.from('\0asm\x01\0\0\0', 'latin1'));
+  await putFile(
+    'Courseware/app/game/index.html',
+    `<script type="module">
+      import { part } from './part.mjs';
+      await WebAssembly.compileStreaming(fetch('empty.wasm'));
+      new Worker('worker.js').onmessage = ({ data }) => parent.postMessage([part, data, location.search].join(), '*');
+    </script>`,
+  );
+  for (const address of ['game', 'game/']) expect(await framed(`${address}?level=2`)).toBe('module,worker,?level=2');
+  const scheme = 'https://lesson.ashvane.invalid/courseware_local_app/game';
+  expect(await page.run(`import('${scheme}/part.mjs').then(({ part }) => part)`)).toBe('module');
+  expect(await page.fetch(scheme)).toContain('part.mjs');
+});
+
+test('a frame with course-ware can show a PDF', async () => {
+  await putFile('Courseware/app/sheet.pdf', await readFile('school/media/handout.pdf'));
+  await putFile(
+    'Courseware/app/sheet.html',
+    '<style>* { margin: 0; border: 0 }</style><iframe src="sheet.pdf"></iframe>',
+  );
+  await page.run(`void (document.body.innerHTML =
+    '<style>* { margin: 0 }</style><iframe style="border: 0" src="${inCourseware('sheet.html')}"></iframe>')`);
+  const { id } = await homeWindow(client, '/page');
+  // The viewer's own bar is dark.
+  await expect.poll(async () => pixel(await client.picture(id), 150, 5), { timeout: 20_000 }).toMatch(/^#[0-4]/);
 });
 
 test('parts of a film can be requested, also at the special address of course-ware', async () => {

@@ -2,32 +2,15 @@ import { keptEntries, KeptEntry, ofPresentPupil } from '@/enum/storeKeys';
 import { LOCAL_ORIGIN } from '../../sharedIPC/localAddress';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import type { StorageChange } from '../../sharedIPC/privateChannels';
+import { change, changeBuiltIn, makeRoom, storageEntries } from '../pageStorage';
 import type { InvokeMethodBody } from './invokeMethods';
 import type { KCefClient } from './KCefClient';
-
-interface StorageEntry {
-  key: string;
-  val: string;
-}
 
 /** Players save their position every second, which would be too often. */
 const POSITIONS_EVERY_MS = 5000;
 
-/** Returns all entries of the page's storage, in their order. */
-const storageEntries = (): StorageEntry[] =>
-  Array.from({ length: localStorage.length }, (_, index) => {
-    const key = localStorage.key(index)!;
-    return { key, val: localStorage.getItem(key)! };
-  });
-
 const isLocal = location.origin === LOCAL_ORIGIN;
-
-function change(changes: StorageChange[] | null): void {
-  for (const { key, val } of changes ?? []) {
-    if (val === null) localStorage.removeItem(key);
-    else localStorage.setItem(key, val);
-  }
-}
+const make = (changes: StorageChange[] | null): void => (isLocal ? changeBuiltIn : change)(changes ?? []);
 
 /**
  * The client keeps some entries itself. This sends them whenever this page, or another page of its origin, has changed
@@ -60,7 +43,7 @@ function changeWithPupil(client: PageMessenger, methods: InvokeMethodBody): void
   methods.Login = (tel, uid, ...more) => {
     Login(tel, uid, ...more);
     const places = storageEntries().filter(({ key }) => ofPresentPupil.includes(key));
-    if (uid) change(client.callSync('homeStorage/pupil', `${uid as string | number}`, places));
+    if (uid) make(client.callSync('homeStorage/pupil', `${uid as string | number}`, places));
   };
 }
 
@@ -76,16 +59,16 @@ export function openHomeStorage(
   const isTop = window.top === window;
   const isHomePage = isTop && client.values.isHomePage === true;
   if (isHomePage) {
-    change(client.callSync('homeStorage/take'));
+    make(client.callSync('homeStorage/take'));
     if (isLocal) client.send('homeStorage/begun', storageEntries());
     changeWithPupil(client, methods);
-  }
+  } else if (isTop && isLocal) makeRoom();
   // The built-in players may still be open when the school is back and the offline page is gone.
   const give = isHomePage || (isTop && isLocal) ? keepEntries(api) : undefined;
   if (isHomePage) {
     client.on('OnExitVideoShow', () => {
       give?.();
-      change(client.callSync('homeStorage/kept'));
+      make(client.callSync('homeStorage/kept'));
     });
   }
   return () => {
