@@ -23,6 +23,8 @@ interface FrameRequest extends Event {
 interface FrameDialog extends Event {
   messageText: string;
   messageType: 'alert' | 'confirm' | 'prompt';
+  /** The text that the field of a prompt has at first. */
+  defaultPromptText: string;
   dialog: { ok(text?: string): void; cancel(): void };
 }
 interface FramePopUp extends Event {
@@ -191,7 +193,12 @@ function watch(frame: ControlledFrame, owner: Owner): void {
     // The address of a file that a page has made itself begins with "blob:" and contains the page's origin.
     const { origin } = new URL(event.url ?? event.origin);
     if (!isFitting || !has(kindOf(origin, owner), 'useDevices')) return event.request.deny();
-    if (event.permission === 'fullscreen') fullScreen.begin(name);
+    if (event.permission === 'fullscreen') {
+      // This document notices no clicks into frames. If it believed that another frame has the focus, it would take the
+      // focus away from outside the full screen, and the page would lose the keyboard.
+      frame.focus({ preventScroll: true });
+      fullScreen.begin(name);
+    }
     event.request.allow();
   });
   frame.addEventListener('newwindow', (event) => event.window.discard());
@@ -201,7 +208,7 @@ function watch(frame: ControlledFrame, owner: Owner): void {
     if (entries.get(name)?.isLeaving) return event.dialog.cancel();
     const id = ++lastDialog;
     dialogs.set(id, { name, event });
-    tell('dialog', name, id, event.messageType, event.messageText);
+    tell('dialog', name, id, event.messageType, event.messageText, event.defaultPromptText);
   });
 }
 
