@@ -12,6 +12,7 @@ import { OfflineLog } from '@/logger';
 import { removal } from '@/shell/system/disk';
 import { isPlainName } from '@/utils/preload';
 import { Downloader } from '../common-down';
+import { markUsed } from '../sourceChecker';
 import type { SidePackage } from './types';
 
 const kinds = {
@@ -47,6 +48,7 @@ async function bring(kind: Kind, { digest, url, cdnUrlList, sourceType }: SidePa
         throw new Error(`another digest than ${digest}`);
       }
     }
+    await markUsed(archive);
     await decompress(archive, folder).catch((cause: Error) => {
       throw new Error(`${failure}: ${cause.message}`, { cause });
     });
