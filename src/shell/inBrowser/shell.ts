@@ -238,6 +238,9 @@ const whenLoaded = (frame: ControlledFrame): Promise<void> =>
     for (const event of ['loadstop', 'exit']) frame.addEventListener(event, () => done(), { once: true });
   });
 
+/** After this time, a page that has entered full screen keeps the lock of the Escape key. */
+const LOCK_LOST_MS = 300;
+
 const shell = {
   /**
    * Adds a frame above all others. It begins on a blank page, whose address ends with the frame's name. Resolves when
@@ -350,7 +353,11 @@ const shell = {
     entries.forEach(drawUnseen);
   },
   endFullScreen: (name?: string, hasLeft?: boolean) => fullScreen.end(name, hasLeft),
-  enteredFullScreen: (name: string) => fullScreen.entered(name),
+  enteredFullScreen(name: string): void {
+    fullScreen.entered(name);
+    // In one of twenty times the browser loses the lock soon after this, without a notice, and nobody gets the key.
+    setTimeout(takeEscape, LOCK_LOST_MS);
+  },
   /** Called when a picture of the frame is about to be taken, and when that has ended. */
   draw(name: string, begins: boolean): void {
     const drawn = entries.get(name);
@@ -441,10 +448,17 @@ function letFill(isLate = false): void {
 
 export type Shell = typeof shell;
 
+/** Otherwise the browser would handle Escape itself while it is in full screen. */
+function takeEscape(): void {
+  const { keyboard } = navigator as { keyboard?: { lock(keys: string[]): Promise<void>; unlock(): void } };
+  // A lock that the browser believes to have would not be renewed.
+  keyboard?.unlock();
+  void keyboard?.lock(['Escape']);
+}
+
 Object.assign(globalThis, { shell });
 keepBrowserOut();
-// Otherwise the browser would handle Escape itself while it is in full screen.
-void (navigator as { keyboard?: { lock(keys: string[]): Promise<void> } }).keyboard?.lock(['Escape']);
+takeEscape();
 addEventListener('resize', () => {
   // The client lays views out by the size that the page has, and so hears of no size on the way either.
   if (holding) letFill();

@@ -179,10 +179,18 @@ test.skipIf(!hasDisplay)(
     window.attach(view);
     await view.page.load(SCHOOL);
     const events = eventsOf(view.page);
+    const enter = async (): Promise<void> => {
+      // The browser may still be busy with the last full screen, and then refuses the next one.
+      const click = async (): Promise<string[]> => {
+        display.click(250, 200);
+        await pause(500);
+        return events.splice(0);
+      };
+      await expect.poll(click).toEqual(['enter']);
+    };
     const ways: (() => unknown)[] = [() => display.press('Escape'), () => view.page.run('document.exitFullscreen()')];
     for (const leave of ways) {
-      display.click(250, 200);
-      await expect.poll(() => events.splice(0)).toEqual(['enter']);
+      await enter();
       await expect.poll(() => view.page.run('[innerWidth, document.hasFocus()]')).toEqual([1280, true]);
       await leave();
       await expect.poll(() => events.splice(0)).toEqual(['leave']);
@@ -191,8 +199,7 @@ test.skipIf(!hasDisplay)(
     }
 
     // The game waits for the answer to its question, which must not lie behind it.
-    display.click(250, 200);
-    await expect.poll(() => events.splice(0)).toEqual(['enter']);
+    await enter();
     const answer = view.page.run('prompt("", "1")');
     await expect.poll(() => window.ask('find', '取消')).not.toBeNull();
     await expect.poll(() => window.ask('size')).toEqual([1280, 800]);
