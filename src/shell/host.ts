@@ -135,11 +135,12 @@ export class BrowserHost implements Host {
       await Promise.all([this.allowed, this.session.cookies.connect(page.session)]);
     },
     lost: (page, details) => this.app.emit('page-gone', page, details),
-    askForPage: async (page, type, message, mayBeSilenced) => {
+    askForPage: async (page, { type, message, given }, mayBeSilenced) => {
       const buttons = type === 'alert' ? ['确定'] : ['确定', '取消'];
       const aside = mayBeSilenced ? '不再提示' : undefined;
-      const answer = await this.dialogs.message({ type: 'question', title: page.title(), message, buttons, aside });
-      return answer === buttons.length ? 'silence' : answer === 0;
+      const box = { type: 'question', title: page.title(), message, buttons, aside, given } as const;
+      const { button, text = '' } = await this.dialogs.message(box);
+      return { isAccepted: button === 0, text, isLast: button === buttons.length };
     },
     allClosed: () => this.app.windowsClosed(),
   });

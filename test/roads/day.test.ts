@@ -1,5 +1,6 @@
 // A pupil's whole day, only with clicks: the first start, a class, lessons to take along, an evening without network.
 import { execFileSync } from 'node:child_process';
+import { readdirSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { lessons } from '@school/class/lesson';
@@ -93,6 +94,11 @@ test('a pupil attends a class, keeps lessons, and watches them without a network
   await attendClass(morning);
   await takeAlong(morning);
   await morning.client.kill();
+  const temp = join(localFolder(morning.client), 'Temp');
+  const longAgo = Date.now() / 1000 - 61 * 86_400;
+  for (const path of readdirSync(temp, { recursive: true, encoding: 'utf8' })) {
+    utimesSync(join(temp, path), longAgo, longAgo);
+  }
 
   const back = school.answer(() => true, { drop: true });
   const client = await startClient({ school, dataDir });
@@ -113,6 +119,8 @@ test('a pupil attends a class, keeps lessons, and watches them without a network
   const room = await PlayerRoom.find(client);
   await room.plays();
   await room.leaves();
+  // The class has left its packages two months ago. Only what belongs to the lessons is still there.
+  expect(readdirSync(join(temp, 'lecture')).sort()).toEqual(['THEME_ROOM', 'UI_CONFIG']);
   await expect.poll(atHome.reads, { timeout: patience }).toMatch(/已观看[56]\d%[^]*已观看[56]\d%/);
 
   back();

@@ -1,6 +1,6 @@
 // Checks whether a zip in the cache can be used.
 import { statSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { rm, utimes } from 'node:fs/promises';
 import { md5Of } from '@/common/system/archive';
 import { removal } from '@/shell/system/disk';
 
@@ -40,6 +40,16 @@ function isOlder(path: string, time: 'mtimeMs' | 'birthtimeMs', days: number): b
 
 /** Returns whether the file was last changed more than `days` ago. */
 export const CHECK_FILE_MTIME = (path: string, days: number): boolean => isOlder(path, 'mtimeMs', days);
+
+/** Returns whether something that was last used at this time, in milliseconds since 1970, is too old. */
+export const isExpired = (usedAt: number): boolean => usedAt + KEPT_DAYS * DAY_MS < Date.now();
+
+/** Notes that a zip in the cache has been used. Otherwise one that a class needs every week would expire. */
+export async function markUsed(path: string): Promise<void> {
+  const now = new Date();
+  // If the system refuses it, the zip is only fetched again one day.
+  await utimes(path, now, now).catch(() => {});
+}
 
 /** Succeeds if the zip is not too old and has the right digest. Deletes a zip with another digest. */
 export async function CHECK_ZIP_MD5(path: string, digest?: string): Promise<CheckResult> {

@@ -1,5 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
+import { omit } from 'lodash-es';
 import { sourceNameNoMap } from '@/config/sourceType';
 import { localData } from '@/data/localData';
 import { LocalDataKey } from '@/enum/storeKeys';
@@ -34,15 +35,21 @@ export function recordSkins(skinsById: Record<string, Skins>): void {
   localData.set(LocalDataKey.THEME_CONFIG, { ...skinRecord(), ...skinsById });
 }
 
+export function forgetSkins(id: string): void {
+  const record = skinRecord();
+  if (Object.hasOwn(record, id)) localData.set(LocalDataKey.THEME_CONFIG, omit(record, id));
+}
+
 /** Returns the unpacked folder of a skin: an empty text if the id has no skins, nothing if it has none of this type. */
 export function getThemePath(sourceType: number, id: string | number): string | undefined {
   const skins = localData.get(LocalDataKey.THEME_CONFIG);
-  ThemeDownloadLog.info('皮肤获取 v1', skins, sourceType, id);
   if (!isObject(skins)) {
     ThemeDownloadLog.error('皮肤下载getThemePath');
     return '';
   }
   const skin = skins[id];
+  // Only this room's skins: after some years the record has hundreds.
+  ThemeDownloadLog.info('皮肤获取 v1', skin, sourceType, id);
   return isObject(skin) ? (skin[sourceType] as string | undefined) : '';
 }
 

@@ -23,6 +23,7 @@ import { BeforeClass } from '../BaseLaunchService';
 import { openable } from '../BaseLaunchService/pages';
 import { findSchool, type Reach } from '../BaseLaunchService/schoolInReach';
 import { getMainWindow } from '../BaseLaunchService/window';
+import { removeUnused } from '../download/unused';
 import { beginSession } from '../room/app-flow-entry/login';
 import { removeInstaller } from '../upgrade/installer';
 import { globalBwController } from './windowFactory';
@@ -94,6 +95,7 @@ async function askOthers(): Promise<void> {
 async function startServices(): Promise<void> {
   getMainWindow()?.once('ready-to-show', () => {
     askOthers().catch((error: unknown) => APPInitLog.error('askOthers', error));
+    void removeUnused();
   });
   localData.set('pluginCrashNmu', 0);
   const toolReady = timePhase('配置工具');

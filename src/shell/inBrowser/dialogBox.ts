@@ -1,4 +1,5 @@
 // Message boxes that are drawn over the window's page, and the parts that the folder picker shares with them.
+import { FULL_SCREEN_EVENTS } from './protocol';
 
 export const make = (tag: string, style: Partial<CSSStyleDeclaration>, ...content: (Node | string)[]): HTMLElement => {
   const element = document.createElement(tag);
@@ -33,6 +34,14 @@ export function button(text: string, primary: boolean, press: () => void): HTMLE
   return pressable(element, press);
 }
 
+export function textField(value: string, look: Partial<CSSStyleDeclaration>): HTMLInputElement {
+  const fixed = { padding: '4px 8px', border: `1px solid ${GREEN}`, borderRadius: '6px', font: 'inherit' };
+  const field = make('input', { ...fixed, color: 'inherit', ...look }) as HTMLInputElement;
+  field.value = value;
+  field.addEventListener('focus', () => field.select());
+  return field;
+}
+
 /** Keeps the Tab key inside the box, so that it never reaches the page behind. */
 function goRound(cover: HTMLElement, event: KeyboardEvent): void {
   const stops = [...cover.querySelectorAll<HTMLElement>('button, input')];
@@ -43,8 +52,17 @@ function goRound(cover: HTMLElement, event: KeyboardEvent): void {
   next?.focus();
 }
 
-/** Lays a box over the window and returns what closes it. Escape presses the last button: it must change nothing. */
-export function open(title: string, colour: string, content: Node[], buttons: HTMLElement[]): () => void {
+/**
+ * Lays a box over the window and returns what closes it. The field, if there is one, gets the focus. Escape presses the
+ * last button: it must change nothing.
+ */
+export function open(
+  title: string,
+  colour: string,
+  content: Node[],
+  buttons: HTMLElement[],
+  field?: HTMLInputElement,
+): () => void {
   const box = make(
     'div',
     {
@@ -60,6 +78,7 @@ export function open(title: string, colour: string, content: Node[], buttons: HT
     },
     make('div', { fontWeight: '600', marginBottom: '10px', fontSize: '15px' }, title),
     ...content,
+    ...(field ? [field] : []),
     make('div', { display: 'flex', gap: '8px', justifyContent: 'flex-end', marginTop: '16px' }, ...buttons),
   );
   const cover = make(
@@ -82,7 +101,10 @@ export function open(title: string, colour: string, content: Node[], buttons: HT
   cover.tabIndex = -1;
   document.body.append(cover);
   const last = buttons.at(-1);
-  last?.focus();
+  const takeFocus = (): void => (field ?? last)?.focus();
+  takeFocus();
+  // Until a page has left the full screen, nothing else gets the focus.
+  for (const name of FULL_SCREEN_EVENTS) document.addEventListener(name, takeFocus, { once: true });
   cover.addEventListener('keydown', (event) => {
     if (event.key === 'Escape') last?.click();
     if (event.key === 'Tab') goRound(cover, event);
@@ -90,27 +112,43 @@ export function open(title: string, colour: string, content: Node[], buttons: HT
   return () => cover.remove();
 }
 
-/** Resolves with the index of the pressed button. The button `aside` stands apart, and its index comes last. */
+export interface BoxAnswer {
+  /** The index of the pressed button. */
+  button: number;
+  /** What the field contains, if there is one. */
+  text?: string;
+}
+
+/**
+ * The button `aside` stands apart, and its index comes last. With `given`, the person can write into a field, which has
+ * this text at first. Enter then presses the first button.
+ */
 export function askInWindow(
   type: keyof typeof colours,
   title: string,
   message: string,
   buttons: string[],
-  aside?: string,
-): Promise<number> {
+  aside?: string | null,
+  given?: string | null,
+): Promise<BoxAnswer> {
   return new Promise((done) => {
-    const answer = (text: string, index: number): HTMLElement =>
-      button(text, index === 0, () => {
-        close();
-        done(index);
-      });
+    const look = { width: '100%', boxSizing: 'border-box', marginTop: '10px' } as const;
+    const field = typeof given === 'string' ? textField(given, look) : undefined;
+    const end = (index: number): void => {
+      close();
+      done({ button: index, text: field?.value });
+    };
+    const answer = (text: string, index: number): HTMLElement => button(text, index === 0, () => end(index));
     const row = buttons.map(answer);
     if (aside) {
       row.unshift(answer(aside, buttons.length));
       row[0].style.marginRight = 'auto';
     }
     const content = make('div', { whiteSpace: 'pre-wrap', lineHeight: '1.5' }, message);
-    const close = open(title, colours[type], [content], row);
+    const close = open(title, colours[type], [content], row, field);
+    field?.addEventListener('keydown', (event) => {
+      if (event.key === 'Enter' && !event.isComposing) end(0);
+    });
   });
 }
 

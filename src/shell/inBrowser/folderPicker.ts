@@ -1,5 +1,5 @@
 // The folder picker, drawn over the window's page. The host reads the folders. The box stays until the pupil decides.
-import { button, colours, GREEN, make, open, pressable } from './dialogBox';
+import { button, colours, GREEN, make, open, pressable, textField } from './dialogBox';
 
 const drawings = {
   up: 'M12 19V5m-6 6 6-6 6 6',
@@ -60,9 +60,7 @@ function row(sign: keyof typeof drawings, text: string, press: () => void): HTML
 
 /** A line in the list for the new folder's name. Escape removes the line and leaves the box open. */
 function nameField(named: (name: string) => void): HTMLElement {
-  const look = { flex: '1', minWidth: '0', padding: '4px 8px', border: `1px solid ${GREEN}`, borderRadius: '6px' };
-  const field = make('input', { ...look, font: 'inherit', color: 'inherit' }) as HTMLInputElement;
-  field.value = '新建文件夹';
+  const field = textField('新建文件夹', { flex: '1', minWidth: '0' });
   const end = (): void => void (field.value.trim() && named(field.value.trim()));
   const line = make('div', { ...rowLook, cursor: '' }, icon('folder'), field, button('新建', true, end));
   field.addEventListener('keydown', (event) => {
@@ -104,7 +102,7 @@ export function pickInWindow(title: string, { path, folders, places, news }: Ope
       list.querySelector('input')?.parentElement?.remove();
       list.prepend(nameField((name) => end({ make: name })));
       list.scrollTop = 0;
-      list.querySelector('input')!.select();
+      list.querySelector('input')!.focus();
     });
     makeNew.style.marginRight = 'auto';
     const choose = button('选择此文件夹', true, () => end({ choose: true }));

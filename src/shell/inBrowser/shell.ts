@@ -23,6 +23,8 @@ interface FrameRequest extends Event {
 interface FrameDialog extends Event {
   messageText: string;
   messageType: 'alert' | 'confirm' | 'prompt';
+  /** The text that the field of a prompt has at first. */
+  defaultPromptText: string;
   dialog: { ok(text?: string): void; cancel(): void };
 }
 interface FramePopUp extends Event {
@@ -192,7 +194,12 @@ function watch(frame: ControlledFrame, owner: Owner): void {
     // The address of a file that a page has made itself begins with "blob:" and contains the page's origin.
     const { origin } = new URL(event.url ?? event.origin);
     if (!isFitting || !has(kindOf(origin, owner), 'useDevices')) return event.request.deny();
-    if (event.permission === 'fullscreen') fullScreen.begin(name);
+    if (event.permission === 'fullscreen') {
+      // This document notices no clicks into frames. If it believed that another frame has the focus, it would take the
+      // focus away from outside the full screen, and the page would lose the keyboard.
+      frame.focus({ preventScroll: true });
+      fullScreen.begin(name);
+    }
     event.request.allow();
   });
   frame.addEventListener('newwindow', (event) => event.window.discard());
@@ -202,7 +209,7 @@ function watch(frame: ControlledFrame, owner: Owner): void {
     if (entries.get(name)?.isLeaving) return event.dialog.cancel();
     const id = ++lastDialog;
     dialogs.set(id, { name, event });
-    tell('dialog', name, id, event.messageType, event.messageText);
+    tell('dialog', name, id, event.messageType, event.messageText, event.defaultPromptText);
   });
 }
 
@@ -231,6 +238,9 @@ const whenLoaded = (frame: ControlledFrame): Promise<void> =>
   new Promise((done) => {
     for (const event of ['loadstop', 'exit']) frame.addEventListener(event, () => done(), { once: true });
   });
+
+/** After this time, a page that has entered full screen keeps the lock of the Escape key. */
+const LOCK_LOST_MS = 300;
 
 const shell = {
   /**
@@ -346,7 +356,11 @@ const shell = {
     entries.forEach(drawUnseen);
   },
   endFullScreen: (name?: string, hasLeft?: boolean) => fullScreen.end(name, hasLeft),
-  enteredFullScreen: (name: string) => fullScreen.entered(name),
+  enteredFullScreen(name: string): void {
+    fullScreen.entered(name);
+    // In one of twenty times the browser loses the lock soon after this, without a notice, and nobody gets the key.
+    setTimeout(takeEscape, LOCK_LOST_MS);
+  },
   /** Called when a picture of the frame is about to be taken, and when that has ended. */
   draw(name: string, begins: boolean): void {
     const drawn = entries.get(name);
@@ -437,10 +451,17 @@ function letFill(isLate = false): void {
 
 export type Shell = typeof shell;
 
+/** Otherwise the browser would handle Escape itself while it is in full screen. */
+function takeEscape(): void {
+  const { keyboard } = navigator as { keyboard?: { lock(keys: string[]): Promise<void>; unlock(): void } };
+  // A lock that the browser believes to have would not be renewed.
+  keyboard?.unlock();
+  void keyboard?.lock(['Escape']);
+}
+
 Object.assign(globalThis, { shell });
 keepBrowserOut();
-// Otherwise the browser would handle Escape itself while it is in full screen.
-void (navigator as { keyboard?: { lock(keys: string[]): Promise<void> } }).keyboard?.lock(['Escape']);
+takeEscape();
 addEventListener('resize', () => {
   // The client lays views out by the size that the page has, and so hears of no size on the way either.
   if (holding) letFill();

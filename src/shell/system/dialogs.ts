@@ -1,12 +1,13 @@
 import { mkdir, readdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import type { BoxAnswer } from '../inBrowser/dialogBox';
 import type { Pick } from '../inBrowser/folderPicker';
 import type { HostDialogs } from '../types';
 import type { Window } from '../windows/window';
 import { windowsName } from './disk';
 import { drives } from './places';
 
-/** An answer that a test gives in the pupil's place: the index of a button, a folder, or null to cancel. */
+/** An answer that a test gives in the pupil's place: the index of a button, a text, a folder, or null to cancel. */
 export type DialogAnswer = number | string | null;
 
 async function foldersIn(path: string): Promise<string[]> {
@@ -34,6 +35,8 @@ interface MessageBox {
   buttons?: string[];
   /** A further button, apart from the others. Its index comes last. */
   aside?: string;
+  /** With this, the box has a field with this text, which the person can change. */
+  given?: string;
 }
 
 export class Dialogs implements HostDialogs {
@@ -51,12 +54,14 @@ export class Dialogs implements HostDialogs {
     this.answers.push(answer);
   }
 
-  /** Returns the index of the chosen button. */
-  async message(box: MessageBox): Promise<number> {
+  async message(box: MessageBox): Promise<BoxAnswer> {
     this.shown.push(box);
-    if (this.answers.length) return Number(this.answers.shift());
-    const { type, title, message, buttons = ['确定'], aside } = box;
-    return this.inWindow((window) => window.ask('ask', type, title, message, buttons, aside), 0);
+    if (this.answers.length) {
+      const answer = this.answers.shift();
+      return typeof answer === 'string' ? { button: 0, text: answer } : { button: Number(answer), text: box.given };
+    }
+    const { type, title, message, buttons = ['确定'], aside, given } = box;
+    return this.inWindow((window) => window.ask('ask', type, title, message, buttons, aside, given), { button: 0 });
   }
 
   async error(title: string, message: string): Promise<void> {
@@ -92,6 +97,8 @@ export class Dialogs implements HostDialogs {
   private async inWindow<T>(ask: (window: Window) => Promise<T>, neutral: T): Promise<T> {
     const present = this.front();
     const window = present ?? this.openWindow();
+    // A page in full screen would cover the box.
+    present?.endPageFullScreen();
     const closed = new Promise<T>((done) => window.once('closed', () => done(neutral)));
     const asked = ask(window).catch((error: unknown) => {
       if (window.isDestroyed()) return neutral;

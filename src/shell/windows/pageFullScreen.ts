@@ -12,10 +12,10 @@ export class PageFullScreen {
     const before = this.page;
     if (page === before) return;
     this.page = page;
-    // The window's document notices the end only by its new size, and a maximised window may keep its size.
     before?.window.shell('endFullScreen', before.name, true);
     if (!page) this.placement.pageLeft();
     else if (!before) this.placement.pageEntered();
+    if (!page) void before?.window.repeatSize();
     before?.emit('leave-fullscreen');
     page?.emit('enter-fullscreen');
   }

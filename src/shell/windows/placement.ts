@@ -117,6 +117,11 @@ export class Placement {
     await this.laid;
   }
 
+  /** Resolves when the browser's window has the wanted state. */
+  async whenApplied(): Promise<void> {
+    await this.applying;
+  }
+
   setBounds(change: Partial<Rect>): void {
     const isMoved = change.x !== undefined || change.y !== undefined;
     this.placed ||= isMoved;

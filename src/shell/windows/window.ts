@@ -365,6 +365,21 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.pageFullScreen.set();
   }
 
+  /**
+   * Has the browser tell the window's document its size again. Until it does, the document goes on showing a page that
+   * has left the full screen over the whole window. A maximised window may have the same size as before.
+   */
+  async repeatSize(): Promise<void> {
+    await this.placement.whenApplied();
+    if (!this.isMaximized() || !this.isInSight()) return;
+    const size = await this.tryToAsk('size');
+    if (!size || !this.document) return;
+    const { session } = this.document;
+    const metrics = { width: size[0], height: size[1], deviceScaleFactor: 0, mobile: false };
+    this.services.pipe.tell('Emulation.setDeviceMetricsOverride', metrics, session);
+    this.services.pipe.tell('Emulation.clearDeviceMetricsOverride', undefined, session);
+  }
+
   restore(): void {
     if (this.placement.minimized) this.placement.set({ minimized: false });
     else this.placement.set({ maximized: false });

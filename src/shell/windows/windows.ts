@@ -9,7 +9,29 @@ import type { ShellDocument } from './shellDocument';
 import { Window } from './window';
 import type { WindowServices } from './window';
 
-type DialogNotice = ['dialog', page: string, id: number, type: 'alert' | 'confirm' | 'prompt', text: string];
+type DialogNotice = [
+  'dialog',
+  page: string,
+  id: number,
+  type: 'alert' | 'confirm' | 'prompt',
+  text: string,
+  given: string,
+];
+
+export interface PageQuestion {
+  type: DialogNotice[3];
+  message: string;
+  /** The text that the field of a prompt has at first. */
+  given?: string;
+}
+
+export interface PageAnswer {
+  isAccepted: boolean;
+  /** What the person has written into the field of a prompt. */
+  text: string;
+  /** The person wants no further questions of the page. */
+  isLast: boolean;
+}
 
 /** The notices that a window's document sends. */
 type ShellNotice =
@@ -24,13 +46,8 @@ type ShellNotice =
 
 export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' | 'isFocused' | 'sought' | 'closed'> {
   pipe: Pipe;
-  /** A page's alert, confirm or prompt. With `mayBeSilenced`, the person can also refuse all further ones. */
-  askForPage(
-    page: Page,
-    type: 'alert' | 'confirm' | 'prompt',
-    text: string,
-    mayBeSilenced: boolean,
-  ): Promise<boolean | 'silence'>;
+  /** With `mayBeSilenced`, the person can also refuse all further questions. */
+  askForPage(page: Page, question: PageQuestion, mayBeSilenced: boolean): Promise<PageAnswer>;
   allClosed(): void;
 }
 
@@ -147,16 +164,16 @@ export class Windows implements HostWindows {
     window.emit('focus');
   }
 
-  private hearDialog(window: Window, [, name, id, type, text]: DialogNotice): void {
+  private hearDialog(window: Window, [, name, id, type, message, given]: DialogNotice): void {
     const page = window.pageNamed(name);
     const frameId = page?.asking.shift();
     const { documents } = this.parts.targets;
     const document = documents.ofFrame(frameId);
     const lose = (): void => window.shell('loseDialog', id);
     const stopWaiting = document && documents.onGone(document, lose);
-    const answer = (accepted: boolean): void => {
+    const answer = (isAccepted: boolean, text = ''): void => {
       stopWaiting?.();
-      window.shell('answerDialog', id, accepted, '');
+      window.shell('answerDialog', id, isAccepted, text);
     };
     // The person would take a stranger's words for those of the client, which shows them in a box of its own.
     const isStrangers = page && frameId && (document ? !may(document, 'ask') : frameId !== page.targetId);
@@ -166,11 +183,12 @@ export class Windows implements HostWindows {
     if (!page || page.isSilenced || isStrangers) return answer(false);
     page.isAsking = true;
     const isInARow = performance.now() - page.answeredAt < IN_A_ROW_MS;
-    void this.parts.askForPage(page, type, text, isInARow).then((chosen) => {
+    const question = { type, message, ...(type === 'prompt' && { given }) };
+    void this.parts.askForPage(page, question, isInARow).then(({ isAccepted, text, isLast }) => {
       page.isAsking = false;
       page.answeredAt = performance.now();
-      if (chosen === 'silence') page.isSilenced = true;
-      answer(chosen === true);
+      if (isLast) page.isSilenced = true;
+      answer(isAccepted, text);
     });
   }
 

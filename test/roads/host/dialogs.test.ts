@@ -35,19 +35,30 @@ test('dialogs and the folder picker are answered by clicks, or by closing their 
 
   const choice = host.dialogs.message({ type: 'question', title: '退出', message: '确定吗？', buttons: ['是', '否'] });
   await press(host, '否');
-  expect(await choice).toBe(1);
+  expect(await choice).toEqual({ button: 1 });
 
   // The page stops until its own question is answered.
   const confirmed = window.page.run('confirm("删除?")');
   await press(host, '确定');
   expect(await confirmed).toBe(true);
 
+  const keys = { session: await window.shellSession() } as Page;
+  for (const [key, answer] of [
+    ['Enter', '小红'],
+    ['Escape', null],
+  ]) {
+    const named = window.page.run('prompt("你的名字？", "小明")');
+    await expect.poll(() => window.ask('find', '取消')).not.toBeNull();
+    await host.remote.type(keys, '小红');
+    await host.remote.press(keys, key!);
+    expect(await named).toBe(answer);
+  }
+
   const folder = await testFolder();
   await mkdir(join(folder, '课程/第一课'), { recursive: true });
   const picked = host.dialogs.pickFolder({ start: folder });
   await press(host, '课程');
   await press(host, '第一课');
-  const keys = { session: await window.shellSession() } as Page;
   for (const name of ['../别处', 'con', '第1课.', '我的笔记']) {
     await press(host, '新建文件夹', '新建');
     await host.remote.type(keys, name);

@@ -161,3 +161,54 @@ test('a view can use the full screen while it is visible; pages and frames of ot
   }
   expect(own).toEqual([]);
 });
+
+test.skipIf(!hasDisplay)(
+  'a game in a view has the keyboard in full screen, and only its own place afterwards',
+  async () => {
+    // Nothing on this desktop is kept free, so a maximised window has the same size as in full screen.
+    const display = await openDisplay();
+    vi.stubEnv('DISPLAY', display.name);
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const game = `<button style="position: fixed; inset: 0" onclick="document.documentElement.requestFullscreen()">`;
+    const host = await openHost({ [SCHOOL]: game }, { headless: false });
+    const window = host.windows.create({ page });
+    await window.page.load(`${SCHOOL}class`);
+    window.maximize();
+    await expectState(window, false, false, 1280);
+    const view = window.createView({ ...page, bounds: { x: 100, y: 100, width: 300, height: 200 } });
+    window.attach(view);
+    await view.page.load(SCHOOL);
+    const events = eventsOf(view.page);
+    const enter = async (): Promise<void> => {
+      // The browser may still be busy with the last full screen, and then refuses the next one.
+      const click = async (): Promise<string[]> => {
+        display.click(250, 200);
+        await pause(500);
+        return events.splice(0);
+      };
+      await expect.poll(click).toEqual(['enter']);
+    };
+    const ways: (() => unknown)[] = [() => display.press('Escape'), () => view.page.run('document.exitFullscreen()')];
+    for (const leave of ways) {
+      await enter();
+      await expect.poll(() => view.page.run('[innerWidth, document.hasFocus()]')).toEqual([1280, true]);
+      await leave();
+      await expect.poll(() => events.splice(0)).toEqual(['leave']);
+      await expect.poll(() => view.page.run('innerWidth')).toBe(300);
+      expect(window.isMaximized()).toBe(true);
+    }
+
+    // The game waits for the answer to its question, which must not lie behind it.
+    await enter();
+    const answer = view.page.run('prompt("", "1")');
+    await expect.poll(() => window.ask('find', '取消')).not.toBeNull();
+    await expect.poll(() => window.ask('size')).toEqual([1280, 800]);
+    let isAnswered = false;
+    void answer.then(() => (isAnswered = true));
+    await vi.waitUntil(() => {
+      display.press('Return');
+      return isAnswered;
+    });
+    expect(await answer).toBe('1');
+  },
+);

@@ -101,7 +101,10 @@ test('in a client started through the hooks, the developer tool inspects a room 
   const room = await homeWindow(client, '/classroom/');
   await client.run(other.pageId, 'close()');
   await expect.poll(() => windowsOf(client, 'debugTools'), { timeout: patience }).toHaveLength(1);
-  const url = school.url('course', '/classroom/view?name=chat&colour=teal');
+  // A game has keys of its own, and keeps them.
+  const ownKeys = '<script>document.onkeydown = ({ code }) => (document.title = code)</script>';
+  school.answer({ path: '/classroom/view' }, { body: `<!doctype html>${ownKeys}` });
+  const url = school.url('course', '/classroom/view?name=chat');
   const view = { name: 'chat', url, bounding: { x: 0, y: 0, width: 200, height: 200 } };
   await client.run(room.pageId, `ZI2Dodeve.bvManager.createBrowserView(${JSON.stringify(view)})`);
   const chat = await client.waitFor(async () =>
@@ -109,7 +112,7 @@ test('in a client started through the hooks, the developer tool inspects a room 
   );
   await client.waitFor(async () => {
     await client.click(room.id, 100, 100);
-    return client.run(chat.pageId, 'document.onkeydown !== null && document.hasFocus()');
+    return client.run(chat.pageId, 'Boolean(ZI2Dodeve.__browserViewName__) && document.hasFocus()');
   });
   // Typing capital letters does not open the tool.
   for (const field of ['<input>', '<textarea></textarea>', '<p contenteditable>字</p>']) {
@@ -118,6 +121,7 @@ test('in a client started through the hooks, the developer tool inspects a room 
   }
   await client.run(chat.pageId, 'document.body.replaceChildren()');
   await client.press(chat.pageId, 'Shift+B');
+  expect(await client.run(chat.pageId, 'document.title')).toBe('KeyB');
   const tool = await client.waitFor(async () => (await windowsOf(client, 'debugTools'))[1]);
   await client.run(earlier.pageId, 'close()');
   await expect.poll(() => windowsOf(client, 'debugTools'), { timeout: patience }).toHaveLength(1);

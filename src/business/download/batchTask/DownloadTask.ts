@@ -6,7 +6,7 @@ import { isFull } from '@/shell/system/disk';
 import { isUnpacked, unpackPackage } from '../receipts';
 import { sourceManager, type ZipDoneRecord, type ZipItem } from '../source-manager';
 import { digestOf, sizeOf } from '../source-manager/sourceHandle';
-import { CHECK_ZIP_MD5, type CheckResult, FILE_SIZE_CHECKER, ICheckerStatus } from '../sourceChecker';
+import { CHECK_ZIP_MD5, type CheckResult, FILE_SIZE_CHECKER, ICheckerStatus, markUsed } from '../sourceChecker';
 import { transfer, TransferError, type TransferProgress, type Transferred } from '../transfer';
 
 export interface DownloadErrorData {
@@ -158,7 +158,9 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
       this.record(DownloadErrorEnum.ProgramError, result.message);
       log.error('[DownloadTask] handleZipReady ZIP MD5 check failed', result.message);
     }
-    return result.status === ICheckerStatus.SUCCESS;
+    const isGood = result.status === ICheckerStatus.SUCCESS;
+    if (isGood && !isFresh) await markUsed(fullPath);
+    return isGood;
   }
 
   private async download(url: string): Promise<Transferred | undefined> {

@@ -12,6 +12,7 @@ import { removal } from '@/shell/system/disk';
 import { isPlainName } from '@/utils/preload';
 import { Downloader } from '../common-down';
 import { urlsOf } from '../source-manager/sourceHandle';
+import { markUsed } from '../sourceChecker';
 import type { SidePackage } from './types';
 
 const kinds = {
@@ -49,6 +50,7 @@ async function bring(kind: Kind, item: SidePackage): Promise<string> {
         throw new Error(`another digest than ${digest}`);
       }
     }
+    await markUsed(archive);
     await decompress(archive, folder).catch((cause: Error) => {
       throw new Error(`${failure}: ${cause.message}`, { cause });
     });

@@ -116,14 +116,14 @@ export class ViewPages {
  * Shift with Z or B opens the window's developer tool, except in fields, where these keys write capital letters.
  * With Ctrl held the window's own shortcut opens the tool. A key that is held down would open dozens.
  */
-const developerKeys = (windowId: number): string => `document.onkeydown = (event) => {
+const developerKeys = (windowId: number): string => `document.addEventListener('keydown', (event) => {
   if (!event.shiftKey || event.ctrlKey || event.metaKey || event.repeat) return;
   const [target] = event.composedPath();
   if (target.isContentEditable || target.matches?.('input, textarea, select')) return;
   if (event.keyCode === 90 || event.keyCode === 66) {
     ZI2Dodeve.invokeMethod.openDevTool(${JSON.stringify(String(windowId))});
   }
-};`;
+});`;
 
 /** Names come from pages. Written as JSON, they cannot add code to the script. */
 function identity(name: string, sourceType: unknown, parentName: string | undefined): string {
