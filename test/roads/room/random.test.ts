@@ -108,7 +108,11 @@ test(
         throw new Error(`${story}\n${error.message}\n${last}`);
       });
       expect(await client.run(home.pageId, '1 + 1'), story).toBe(2);
-      expect((await client.do('awake')).length, story).toBe((await pupil.rooms()).length);
+      const rooms = await pupil.rooms();
+      expect((await client.do('awake')).length, story).toBe(rooms.length);
+      // At home there are the built-in rules and those for the time before class.
+      const rules = JSON.parse(String(await client.do('store', { get: 'EV2CloudRules' }))) as unknown[];
+      if (rooms.length === 0) expect(rules, story).toHaveLength(2);
     }
   },
   (seconds + 180) * 1000,
