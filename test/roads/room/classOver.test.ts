@@ -120,6 +120,22 @@ test.each(Object.entries(goOn))('a class is not over when %s', async (_, act) =>
   expect([await hostOf('out'), ends()]).toEqual([www, 1]);
 });
 
+test.each(['a live class', 'an older live class', 'a recorded lesson'])(
+  '%s whose page crashes every time is over once, behind a message',
+  async (kind) => {
+    const { client } = pupil;
+    const { length } = await client.do('dialogs');
+    await client.do('dialog', { answer: 0 });
+    await kinds[kind].enter();
+    await client.waitFor(async () => {
+      for (const { pageId } of await pupil.rooms()) await client.do('crash', { page: pageId });
+      return (await client.do('dialogs')).length > length;
+    }, patience);
+    await atHome();
+    expect([await hostOf('out'), (await client.do('awake')).length, ends()]).toEqual([www, 0, 1]);
+  },
+);
+
 test.each(['a live class', 'an AI class', 'a recorded lesson', 'a kept lesson'])(
   '%s is over before the next class begins, which has its own rules',
   async (kind) => {
