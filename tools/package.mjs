@@ -52,7 +52,7 @@ const systems = {
     starter: (name) => name,
     script: (name) => `#!/bin/sh
 folder=$(dirname "$(readlink -f "$0")")
-exec "$folder/bin/${name}" "$folder/resources/app/${ENTRY}" "$@"
+exec "$folder/bin/${name}" --report-exclude-env "$folder/resources/app/${ENTRY}" "$@"
 `,
     archive: async (folder, name) => {
       const { create } = await import('tar');

@@ -70,6 +70,7 @@ await command(async () => {
   const client = spawn(
     clientNode(),
     [
+      '--report-exclude-env',
       join(root, 'dist/client/src/index/main.js'),
       ...(values.runtime ? ['--runtime', values.runtime] : ['--runtime', runtimeFile, '--demo']),
       ...(values.data ? ['--data', values.data] : []),

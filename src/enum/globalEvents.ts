@@ -26,6 +26,8 @@ export const IAppGlobalEventEnum = {
   APP_CLASS_ENTERED: 'APP_CLASS_ENTERED',
   APP_BEFORE_CLASS_EXIT: 'APP_BEFORE_CLASS_EXIT',
   APP_CLASS_EXITED: 'APP_CLASS_EXITED',
+  /** Comes once for each class, whatever kind it is and however it ends, when its last window is gone. */
+  APP_CLASS_OVER: 'APP_CLASS_OVER',
   APP_REENTER_ROOM: 'APP_REENTER_ROOM',
   APP_EXIT_APP: 'APP_EXIT_APP',
   APP_RESTART: 'APP_RESTART',
@@ -75,6 +77,7 @@ export interface AppGlobalEventArguments {
   APP_CLASS_ENTERED: [Record<string, never>];
   APP_BEFORE_CLASS_EXIT: [];
   APP_CLASS_EXITED: [Record<string, never>];
+  APP_CLASS_OVER: [];
   APP_REENTER_ROOM: [{ doClose: boolean }];
   APP_EXIT_APP: [];
   APP_RESTART: [];

@@ -18,6 +18,7 @@ const starter = join(CODE_SRC_PATH, 'index/starter.js');
 const ownCommand = [
   ...(isCoreLayout ? ['env', 'KRV_CONFIG_MODE=core'] : []),
   process.execPath,
+  ...process.execArgv,
   ...(isWindows ? [starter, relative(dirname(starter), process.argv[1])] : [process.argv[1]]),
   ...runtimeOption,
   ...(commandLine.data ? ['--data', commandLine.data] : []),

@@ -6,5 +6,6 @@ import { spawn } from 'node:child_process';
 import { resolve } from 'node:path';
 
 const [, , entry, ...args] = process.argv;
-const command = [resolve(import.meta.dirname, entry), ...args];
+// What Node.js reports when its memory is full must not contain the environment, in which there may be passwords.
+const command = ['--report-exclude-env', resolve(import.meta.dirname, entry), ...args];
 spawn(process.execPath, command, { detached: true, stdio: 'ignore', windowsHide: true }).unref();

@@ -3,6 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { redact } from '@/logger/redact';
 import { host } from '@/shell';
+import { reportFullMemory, takeMemoryReport } from './memoryReport';
 
 /** What a crash record contains besides the error. */
 export interface CrashParams extends Record<string, unknown> {
@@ -22,17 +23,27 @@ export const UNSENT = '.unsent.log';
 /** The limit is there because an error in a timer may repeat for ever. */
 const MOST_RECORDS = 20;
 
-/** Reports the crashes of one process until the returned function is called. */
-export type Watch = (crashed: (error: unknown, origin: string) => void) => () => void;
+/** Reports the crashes of one process until the returned function is called. Without a time, the crash is a present one. */
+export type Watch = (crashed: (error: unknown, origin: string, time?: string) => void) => () => void;
 
-/** Reports errors that nothing has caught, and an end with a failure code. The process itself is not affected. */
+/**
+ * Reports errors that nothing has caught, an end with a failure code, and that the last run has ended for lack of memory.
+ * The process itself is not affected.
+ */
 const ownProcess: Watch = (crashed) => {
   // Higher codes stand for signals, with which somebody has ended the process.
   const ended = (exitCode: number): void => {
     if (exitCode > 0 && exitCode < 128) crashed({ exitCode, message: host.app.failure }, 'exit');
   };
-  process.on('uncaughtExceptionMonitor', crashed).on('exit', ended);
-  return () => process.off('uncaughtExceptionMonitor', crashed).off('exit', ended);
+  const uncaught = (error: unknown, origin: string): void => crashed(error, origin);
+  process.on('uncaughtExceptionMonitor', uncaught).on('exit', ended);
+  const last = takeMemoryReport();
+  if (last) crashed(last.error, 'memory', last.time);
+  reportFullMemory(true);
+  return () => {
+    reportFullMemory(false);
+    process.off('uncaughtExceptionMonitor', uncaught).off('exit', ended);
+  };
 };
 
 /** Writes a file for each crash of the process that it watches. */
@@ -52,8 +63,8 @@ export class CrashReporter {
       return FAILED;
     }
     let count = 0;
-    this.stop = this.watch((error, origin) => {
-      if (++count <= MOST_RECORDS) this.write(params, { error, origin });
+    this.stop = this.watch((error, origin, time = new Date().toISOString()) => {
+      if (++count <= MOST_RECORDS) this.write({ ...params, time }, { error, origin });
     });
     return CRASH_START_SUCCESS;
   };
@@ -68,7 +79,7 @@ export class CrashReporter {
     const file = join(params.rootPath, name + (params.isUpLoad && params.uploadCrash ? UNSENT : '.log'));
     try {
       // Only the crash itself is masked, because a user's id may look like a phone number.
-      const record = { ...params, time: new Date().toISOString(), ...(redact(crash) as object) };
+      const record = { ...params, ...(redact(crash) as object) };
       writeFileSync(file, `${JSON.stringify(record)}\n`);
       this.onRecord?.();
     } catch (reason) {

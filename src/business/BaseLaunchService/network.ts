@@ -1,4 +1,5 @@
 // Shows the offline page in the home window while the school cannot be reached, and returns when the school answers.
+import { doubleCloud } from '@/common/network/cloudRules/store';
 import { APP_CONFIG } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
@@ -84,6 +85,16 @@ async function waitForSchool(): Promise<void> {
   isWaiting = false;
 }
 
+/**
+ * Called when the cloud rules have come later than the home page. Until then, its requests may have gone to services that
+ * have moved. Pages ask again when the pupil comes back to them, so this one is told that its pupil has.
+ */
+export function askAgainFromHome(): void {
+  const home = getMainWindow();
+  if (!home || home.isDestroyed() || isOffline()) return;
+  home.page.run(`void document.dispatchEvent(new Event('visibilitychange'))`).catch(() => undefined);
+}
+
 const goHomeIfAnswered = (): Promise<void> =>
   (question ??= goHome().finally(() => {
     question = undefined;
@@ -93,6 +104,7 @@ async function goHome(): Promise<void> {
   const home = getMainWindow();
   if (!home || home.isDestroyed() || !(await hasSchoolAnswered(home.page))) return;
   await homeStorage.leaveOffline(home.page);
+  await doubleCloud.prepareHome(doubleCloud.updateBeforeClassRules());
   // Meanwhile the window may have opened another page.
   if (!isOffline()) return;
   memoryData.set(MemoryKey.isOnline, 'online');

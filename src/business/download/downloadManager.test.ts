@@ -291,7 +291,7 @@ test.each<[string, () => unknown]>([
   ['leaving the room', () => (clearListener(), PCStageSwitch('EXIT_ROOM'))],
   [
     'leaving with the stage as it is, after a second idle request',
-    () => (void idle(), globalEventHub.emit(Event.APP_BEFORE_CLASS_EXIT)),
+    () => (void idle(), globalEventHub.emit(Event.APP_CLASS_OVER)),
   ],
   ['a new lesson, after a second idle request,', () => (void idle(), main({}))],
 ])('%s stops the idle run, also after a single package has ended', async (_name, act) => {

@@ -100,8 +100,8 @@ export class DownloadManager {
       // This uses the event hub, because all listeners of `onPCStageChange` are dropped just before the room is left.
       eventHub.on(`PC_STAGE_${PC_STAGE_ENUM.EXIT_ROOM}`, leave),
       // After a change of rooms, EXIT_ROOM is still the stage while the course-ware is fetched, and a stage is not
-      // announced twice. Only this event tells then that the pupil leaves.
-      globalEventHub.on(Event.APP_BEFORE_CLASS_EXIT, leave),
+      // announced twice. Only this event tells then that the pupil has left.
+      globalEventHub.on(Event.APP_CLASS_OVER, leave),
     ];
   }
 

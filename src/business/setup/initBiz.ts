@@ -9,6 +9,7 @@ import { APPInitLog } from '@/logger';
 import { customProtocol } from '@/service/localServer';
 import { BeforeClass } from '../BaseLaunchService';
 import { getMainWindow } from '../BaseLaunchService/window';
+import { endWithClass } from '../room/endOfClass';
 import { startUp } from './startUp';
 
 /** Listens to the events of the application. Must run before the host is ready, because that is one of the events. */
@@ -32,6 +33,7 @@ export default async function initBiz(): Promise<void> {
   globalEventHub.on(Event.CHILD_PROCESS_GONE, (_event, details) =>
     APPInitLog.error('child-process-gone:子进程崩溃', JSON.stringify(details)),
   );
+  endWithClass();
   // The host accepts the client's own schemes only before it is ready.
   customProtocol();
 }

@@ -18,8 +18,8 @@ import { APPInitLog } from '@/logger';
 import { time } from '@/service/time';
 import { host } from '@/shell';
 import { messageOf } from '@/utils/errors';
-import { sleep } from '@/utils/timer';
 import { BeforeClass } from '../BaseLaunchService';
+import { askAgainFromHome } from '../BaseLaunchService/network';
 import { openable } from '../BaseLaunchService/pages';
 import { findSchool, type Reach } from '../BaseLaunchService/schoolInReach';
 import { getMainWindow } from '../BaseLaunchService/window';
@@ -27,9 +27,6 @@ import { removeUnused } from '../download/unused';
 import { beginSession } from '../room/app-flow-entry/login';
 import { removeInstaller } from '../upgrade/installer';
 import { globalBwController } from './windowFactory';
-
-/** The home window waits no longer than this for the school's rules. Rules that come later are used from then on. */
-const PATIENCE_MS = 5000;
 
 /** Starts the client after the host is ready. Without a home window, the launch window would stay for ever. */
 export async function startUp(): Promise<void> {
@@ -70,7 +67,8 @@ async function openHome(): Promise<void> {
   hostCore._initHostBiz();
   new CrashQueryService(globalBwController).init();
   const rulesLoaded = timePhase('双云规则');
-  await Promise.race([doubleCloud.initLocalRules(), sleep(PATIENCE_MS)]);
+  doubleCloud.onLateRules = askAgainFromHome;
+  await doubleCloud.prepareHome(doubleCloud.initLocalRules());
   rulesLoaded();
   mark(pointName.initCourseRules);
   if (!hostCore._getLockStatus()) return hostCore._exit();

@@ -204,7 +204,7 @@ export class App extends Emitter<AppEvents> implements HostApp {
   relaunch(args: string[] = process.argv.slice(2)): void {
     process.once('exit', () => {
       const options = { cwd: this.startFolder, detached: true, stdio: 'ignore' } as const;
-      spawn(process.execPath, [process.argv[1], ...args], options).unref();
+      spawn(process.execPath, [...process.execArgv, process.argv[1], ...args], options).unref();
     });
   }
 }

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { readdirSync, readFileSync } from 'node:fs';
 import { chmod, copyFile, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -71,6 +72,31 @@ test('a client whose browser crashes ends with one line and a code of its own, a
     error: { exitCode: 3, message: expect.stringContaining(reason) as string },
   });
   expect(logsOf(client)).toMatch(new RegExp(`\\[ERROR\\]\\[BW\\].*${reason}`));
+});
+
+test('a client whose memory is full leaves a record at its next start, and its environment nowhere', async () => {
+  const secret = 'of-another-program';
+  const env = { PASSWORD: secret, NODE_OPTIONS: '--max-old-space-size=150 --report-exclude-env' };
+  const client = await startClient({ school, env });
+  await client.waitFor(() => isHomeShown(client), patience);
+  for (let key = 0; key < 100; key++) {
+    const isFull = await client.do('store', { set: { [key]: `${key}`.repeat(5_000_000) } }).catch(() => true);
+    if (isFull === true) break;
+  }
+  expect((await client.ended).stderr).toContain('JavaScript heap out of memory');
+  const isTold = (): boolean => {
+    const files = readdirSync(client.dataDir, { recursive: true, withFileTypes: true }).filter((file) => file.isFile());
+    return files.some(({ parentPath, name }) => readFileSync(join(parentPath, name)).includes(secret));
+  };
+  expect(isTold()).toBe(false);
+
+  const next = await startClient({ school, dataDir: client.dataDir });
+  await next.waitFor(() => isHomeShown(next), patience);
+  const folder = join(localFolder(client), 'log/crashlog');
+  const records = readdirSync(folder).map((name) => JSON.parse(readFileSync(join(folder, name), 'utf8')) as unknown);
+  const message = expect.stringContaining('heap out of memory') as string;
+  expect(records).toMatchObject([{ error: { message, heapLimit: expect.any(Number) as number }, origin: 'memory' }]);
+  expect(isTold()).toBe(false);
 });
 
 test('if its app has been removed from the browser, the client installs it again, and pages keep their data', async () => {

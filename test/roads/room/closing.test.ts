@@ -153,7 +153,10 @@ test.skipIf(!hasDisplay)('class and home window can save when the desktop closes
   const display = await openDisplay();
   const pupil = await Pupil.start(school, display.name);
   const { client, home } = pupil;
-  await client.run(home.pageId, `{ ${saving(`'home'`)} }`);
+  await client.run(
+    home.pageId,
+    `{ ${saving(`'home'`)} }; KCefClient.invokeMethod('Login', '13800002222', 7, 'cookie')`,
+  );
   await enter(pupil, 'desktop');
   await client.waitFor(() => display.activeWindow().width === 1280);
   // The task bar can close the home window during a class, but the pupil needs it afterwards, so it stays. The browser
@@ -165,6 +168,8 @@ test.skipIf(!hasDisplay)('class and home window can save when the desktop closes
   display.press('alt+F4');
   await pupil.atHome();
   await expectSaved(client, 'desktop');
+  // The logs of a class that is closed by a key are sent, too.
+  await school.waitFor('/uploader/v1/upload', patience);
 
   await client.waitFor(() => display.activeWindow().width === 1078);
   display.press('alt+F4');

@@ -64,6 +64,7 @@ test('a pupil enters a class and leaves it', async () => {
     'stage EXIT_ROOM',
     'APP_BEFORE_CLASS_EXIT',
     'stage BEFORE_CLASS',
+    'APP_CLASS_OVER',
     'APP_CLASS_EXITED',
     'STAGE_CHANGED',
   ]);
@@ -78,7 +79,7 @@ test('during a change of room the home window stays hidden and the display awake
 
   await pupil.switchTo(first, { lessonId: 2 });
   const second = await pupil.inRoom(2);
-  // The rules ended with the first room, so they were requested again.
+  // A room that replaces another one asks for the rules again.
   const lessons = school.requests.filter(({ path }) => path === RULES).map(({ query }) => query.lessonId);
   expect(lessons).toEqual(['1', '2', '2']);
 

@@ -4,7 +4,10 @@
 //   npx vitest run --project roads test/roads/room/random            a minute
 //   RANDOM_SECONDS=600 npx vitest run ...                            longer
 //   SEED=123 npx vitest run ...                                      the same steps once more
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { machineFolder } from '@test/support/home';
 import { startTrialSchool } from '@test/support/trial/school';
 import { Pupil } from './classes';
 
@@ -62,6 +65,11 @@ function stepsOf(pupil: Pupil, random: (below: number) => number): Step[] {
   ];
 }
 
+/** The copy of the cloud rules for native parts. */
+interface Rules {
+  rule: { from: string; group: unknown[] }[];
+}
+
 let isLost = false;
 school.answer({ path: /^\/(classroom|tevconf)\// }, () => (isLost ? { drop: true } : undefined));
 
@@ -108,7 +116,11 @@ test(
         throw new Error(`${story}\n${error.message}\n${last}`);
       });
       expect(await client.run(home.pageId, '1 + 1'), story).toBe(2);
-      expect((await client.do('awake')).length, story).toBe((await pupil.rooms()).length);
+      const rooms = await pupil.rooms();
+      expect((await client.do('awake')).length, story).toBe(rooms.length);
+      // The rules of a class end with it.
+      const { rule } = JSON.parse(readFileSync(join(machineFolder(client), 'Temp/rules.tmp'), 'utf8')) as Rules;
+      if (rooms.length === 0) expect(rule.find(({ from }) => from === 'course')?.group, story).toEqual([]);
     }
   },
   (seconds + 180) * 1000,

@@ -17,6 +17,7 @@ import { tellHomeOfClose } from '../app-flow-entry/exitRoomEntry';
 import { classFlow } from '../baseRoomController/classFlow';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
 import { errorBox } from '../baseRoomController/roomWindow';
+import { lessonOf } from '../presentClass';
 import { pageOfRoomV1, type RoomPage } from './roomAddress';
 import { fillScreen, listenToRoomV1 } from './roomV1Events';
 import { takeOverFromHome, warnOfRefusal } from './takeOver';
@@ -57,6 +58,7 @@ export function goClassRoomV1(requester: unknown, address: string): boolean {
   });
   present = { window, address };
   takeOverFromHome(window, {
+    lesson: lessonOf(address),
     bizLine: new URLSearchParams(/\?([^#]*)/.exec(address)?.[1]).get('bizLine'),
     leave: () => classFlow.get().exitRoom({ from: ExitRoomType.fromActionV1, options: [window.id] }),
   });

@@ -1,9 +1,7 @@
 import { pageApi } from '@/common/application/pageApi';
 import MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { storedLesson } from '@/common/system/file-manager/lessons';
-import { memoryData } from '@/data/memoryData';
 import { ExitRoomType } from '@/enum/common';
-import { MemoryKey } from '@/enum/storeKeys';
 import { host, type HostWindow } from '@/shell';
 import { feLogger, GoClassRoomLog as log } from '@/logger';
 import { isMac } from '@/utils/platform';
@@ -56,11 +54,10 @@ export class OfflineRoomLauncher {
     window.page.on('console', ({ message }) => feLogger('【离线 ROOM BW】', message));
     window.setFullScreen(false);
     window.once('ready-to-show', () => layOut(window));
-    // Otherwise the next live room would count as left by its page, even if the pupil closes its window.
-    window.on('closed', () => memoryData.set(MemoryKey.isExitClassRoom, 0));
     pageApi.get().setMainWindow(manager);
     const options = { config: { bwId: window.id }, v2MainWindow: manager };
     takeOverFromHome(window, {
+      lesson: path + search,
       bizLine,
       leave: () => classFlow.get().exitRoom({ from: ExitRoomType.fromActionV2, options }),
     });

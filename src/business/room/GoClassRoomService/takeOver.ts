@@ -1,10 +1,13 @@
 import { once } from 'lodash-es';
 import type { HostWindow } from '@/shell';
-import { keepAwake, letSleep } from '../baseRoomController/presence';
+import { keepAwake } from '../baseRoomController/presence';
 import { errorBox, showHome } from '../baseRoomController/roomWindow';
+import { presentClass } from '../presentClass';
 import { loadingPage, roomLaunchV1 } from './roomLaunchV1';
 
 interface Class {
+  /** Identifies the lesson. */
+  lesson: string;
   bizLine: unknown;
   /** Leaves the class in the same way as its page does. */
   leave(): void;
@@ -17,8 +20,8 @@ export function warnOfRefusal(open: string, refused: string): void {
 let latest: HostWindow | undefined;
 
 /**
- * Closes the present room before the next one opens, since two rooms would share the home window, the sleep blocker and
- * the requests of their pages. Waits until the window is gone: its page may still send requests while it closes.
+ * Closes the present room before the next one opens, since two rooms would share the home window and the requests
+ * of their pages. Waits until the window is gone: its page may still send requests while it closes.
  */
 export async function closeTakenOver(): Promise<void> {
   latest?.close();
@@ -31,11 +34,10 @@ export async function closeTakenOver(): Promise<void> {
  */
 export function takeOverFromHome(window: HostWindow, lesson: Class): void {
   latest = window;
+  presentClass.open(lesson.lesson);
   keepAwake();
-  window.on('close', () => {
-    showHome();
-    letSleep();
-  });
+  window.on('close', showHome);
+  window.on('closed', () => presentClass.close());
   window.page.on('load-stopped', () => roomLaunchV1.mianReady());
   // The window has no frame. Without its page the pupil could not leave it.
   const giveUp = once(() => {

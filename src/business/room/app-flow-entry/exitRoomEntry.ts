@@ -8,8 +8,8 @@ import { MemoryKey } from '@/enum/storeKeys';
 import { host, type HostWindow } from '@/shell';
 import { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { GoClassRoomLog as log } from '@/logger';
-import { loggerHelper } from '@/service/logUpload';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
+import { presentClass } from '../presentClass';
 import { type Entry, type EntryOwner, type ExitRequest, IAPPStageEnum, IEntryEnum } from './types';
 
 /** Ids of the windows whose exit was reported to the home page. */
@@ -64,15 +64,14 @@ export class ExitRoomEntry implements Entry<ExitRequest> {
     }
   }
 
-  private async leaveFirstGeneration(options: readonly [window: number, ...args: unknown[]]): Promise<void> {
+  private leaveFirstGeneration(options: readonly [window: number, ...args: unknown[]]): void {
     try {
-      // The window is looked up first, because a page may ask while it closes.
       const window = host.windows.byId(options[0]);
-      await doubleCloud.removeCourseRules();
       if (!window) throw new Error('no such window');
       memoryData.set('islogupload', 1);
+      // A module of the school can open such a room, too. Its page may have fetched rules, which no class takes along.
+      if (!presentClass.hasWindow) void doubleCloud.removeCourseRules();
       window.close();
-      void loggerHelper._action();
       void tellHomeOfExit(options, window);
       log.info('V1退出教室成功');
     } catch (error) {
@@ -98,7 +97,6 @@ export class ExitRoomEntry implements Entry<ExitRequest> {
     } catch (error) {
       log.error('退出教室异常', error);
     }
-    void loggerHelper._action();
   }
 
   private backToIndexPage(): void {

@@ -1,3 +1,4 @@
+import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { AppUpgrade } from '@/business/upgrade/AppUpgrade';
 import { pageApi } from '@/common/application/pageApi';
 import { isWebAddress } from '@/common/application/windows/open';
@@ -19,6 +20,7 @@ import { addressOfRoomV1, goClassRoomV1 } from '../GoClassRoomService/goClassRoo
 import { EV2OfflineClassroomLaunch } from '../GoClassRoomService/offlineRoom';
 import { regEnterRoomIngPageConfig } from '../GoClassRoomService/pageRouter';
 import { closeTakenOver } from '../GoClassRoomService/takeOver';
+import { lessonOf, presentClass } from '../presentClass';
 import { type ClassOption, type ClassRequest, isLedByClient, isLocalAddress, parseArgs } from './classOption';
 import { type Entry, type EntryOwner, IAPPStageEnum } from './types';
 
@@ -32,6 +34,7 @@ const REFUSED = 'normal';
 export class GoClassRoomEntry implements Entry<readonly unknown[]> {
   _lastGoRoomParams: readonly unknown[] = [];
   private hasActions = false;
+  private latest: ClassRequest | undefined;
 
   constructor(readonly appManager: EntryOwner) {}
 
@@ -54,9 +57,28 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
   }
 
   async dispatchClassRoom(args: readonly unknown[]): Promise<void> {
-    const isWanted = EV2AppInit.wish();
     if (args.length === 1) log.info('goClassroomAction new version');
-    const request = parseArgs(args);
+    const request = (this.latest = parseArgs(args));
+    try {
+      await this.enter(request, args);
+    } finally {
+      // A later request takes over what this one has begun.
+      if (request === this.latest) await this.giveUp(request);
+    }
+  }
+
+  /**
+   * Ends a class that has got its rules, but no window. A module of the school can show a class in its own window. If a
+   * page there has asked for the class, the rules stay until that window is gone.
+   */
+  private async giveUp(request: ClassRequest): Promise<void> {
+    const asking = presentClass.hasWindow ? undefined : host.windows.byId(Number(request.requester));
+    if (asking && asking !== getMainWindow()) await asking.whenClosed();
+    if (request === this.latest) presentClass.giveUp();
+  }
+
+  private async enter(request: ClassRequest, args: readonly unknown[]): Promise<void> {
+    const isWanted = EV2AppInit.wish();
     const { lessonId, courseId, ai, isTeacher } = request.facts;
     log.info('PARSE args: ', request.facts);
 
@@ -82,12 +104,14 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
   }
 
   /** Returns why the class cannot be entered now, or "" if it can. */
-  private async beforeCheck({ option }: ClassRequest): Promise<string> {
+  private async beforeCheck(request: ClassRequest): Promise<string> {
+    const { option } = request;
     log.info('进教室前检测 - [课中双云规则、版本更新]', option);
     const address = typeof option === 'string' ? option : option.initUrl || option.enter;
     if (address) host.windows.expect(address);
     // If there is no address, the room itself tells the pupil.
     if (address && !(await courseRules.fetch(address))) return '双云检测失败';
+    if (request === this.latest && courseRules.areOf(address)) presentClass.prepare(lessonOf(address));
     return (await AppUpgrade.init()).IS_UPDATE === 0 ? '更新检测： 需要更新' : '';
   }
 

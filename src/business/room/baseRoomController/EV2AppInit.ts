@@ -8,6 +8,7 @@ import type { HostWindow } from '@/shell';
 import { EV2AppInitLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { EventHub, eventHub as mainBus } from '@/utils/events';
+import { lessonOf, presentClass } from '../presentClass';
 import { PCStageSwitch } from '../stage';
 import { classFlow } from './classFlow';
 import { courseRules } from './courseRules';
@@ -26,13 +27,16 @@ export interface OpenOptions {
   reload?: boolean;
   /** The three-split-screen pages. */
   sanLive?: boolean;
+  /** The class is the present one, whatever the new address says. */
+  goesOn?: boolean;
 }
 
 interface Request {
   enter: string;
   kind: RoomPageKind;
   reload: boolean;
-  needsRules: boolean;
+  /** Missing if the present class goes on. */
+  lesson?: string;
   /** Called with whether the room has opened. */
   done(isOpen: boolean): void;
 }
@@ -122,7 +126,8 @@ export class RoomController {
   }
 
   /** Closes the present room, opens the new one, and returns whether it has opened. */
-  async GoClassRoom({ enter }: RoomConfig, { reload = false, sanLive = false }: OpenOptions = {}): Promise<boolean> {
+  async GoClassRoom({ enter }: RoomConfig, options: OpenOptions = {}): Promise<boolean> {
+    const { reload = false, sanLive = false, goesOn = false } = options;
     log.info('GoClassRoom', enter, { reload, sanLive });
     UpLoad.startDetection({ loop: -1, extendData: { hi: -2 } });
     if (!enter) {
@@ -133,7 +138,7 @@ export class RoomController {
       this.next?.done(false);
       const kind = sanLive ? 'sanLive' : 'mixRoom';
       this.last = { enter, kind };
-      this.next = { enter, kind, reload, needsRules: reload || sanLive, done };
+      this.next = { enter, kind, reload, lesson: goesOn ? undefined : lessonOf(enter), done };
       void this.work();
     });
   }
@@ -151,8 +156,9 @@ export class RoomController {
   async reloadRoom(): Promise<void> {
     const { last } = this;
     if (last && ++this.reloadTime <= this.reloadMaxTime) {
-      await this.GoClassRoom(last, { reload: true, sanLive: last.kind === 'sanLive' });
+      await this.GoClassRoom(last, { reload: true, sanLive: last.kind === 'sanLive', goesOn: true });
     } else {
+      presentClass.giveUp();
       errorBox.broken();
     }
     this.eventHub.emit('reloadRoom');
@@ -163,6 +169,7 @@ export class RoomController {
     const { room } = this;
     if (room?.manager !== manager || room.end || room.over === 'replaced') return;
     room.over = 'left';
+    room.isLeft = true;
     this.reloadTime = 0;
     this.wish();
     this.next?.done(false);
@@ -176,6 +183,7 @@ export class RoomController {
   async doClose(window = this.mainWindow, originClose = false, reload = false): Promise<void> {
     const { room } = this;
     if (room?.window !== window || !room) return;
+    if (reload) room.comesBack = () => true;
     room.end ??= this.end(room, originClose).catch((error: unknown) =>
       log.error('2.0 close error : ', errorJson(error)),
     );
@@ -192,12 +200,14 @@ export class RoomController {
     while (this.next) {
       if (this.room) {
         await this.close(this.room);
-        // The closed room has removed the rules.
-        if (this.next) this.next.needsRules = true;
       } else {
         const request = (this.opening = this.next);
         this.next = undefined;
-        request.done(await this.open(request));
+        presentClass.open(request.lesson);
+        const isOpen = await this.open(request);
+        // `GoClassRoomEntry` ends the classes that it has asked for.
+        if (!isOpen) presentClass.close(request.lesson !== undefined || this.isNextTheSame());
+        request.done(isOpen);
         this.opening = undefined;
       }
     }
@@ -215,9 +225,11 @@ export class RoomController {
     await new Promise(setImmediate);
   }
 
-  private async open(request: Request): Promise<boolean> {
-    const { enter, kind, reload, needsRules } = request;
-    if (needsRules && !(await courseRules.fetch(enter))) return false;
+  /** Returns whether the class that is on its way is the present one, in another room. */
+  private isNextTheSame = (): boolean => this.next !== undefined && presentClass.isOf(this.next.lesson);
+
+  private async open({ enter, kind, reload }: Request): Promise<boolean> {
+    if ((reload || kind === 'sanLive') && !(await courseRules.fetch(enter, true))) return false;
     // The pupil has asked for another room in the meantime.
     if (this.next) return false;
     try {
@@ -241,7 +253,8 @@ export class RoomController {
         classFlow.get().exitRoom({ from: ExitRoomType.fromWindowClose, options: { liveRoomWindow: window } });
       },
       broken: (canReturn) => this.broken(room, canReturn),
-      movesOn: (url, { kind, reload }) => void this.moveOn(room, url, { reload, sanLive: kind === 'sanLive' }),
+      movesOn: (url, { kind, reload }) =>
+        void this.moveOn(room, url, { reload, sanLive: kind === 'sanLive', goesOn: true }),
     });
     this.room = room;
     // A window that is destroyed reports only that it has closed, not that it is closing.
@@ -272,6 +285,7 @@ export class RoomController {
     room.over = 'broken';
     if (performance.now() - room.openedAt > SOUND_AFTER_MS) this.reloadTime = 0;
     if (canReturn && ++this.reloadTime <= this.reloadMaxTime) {
+      room.comesBack = this.presentWish();
       classFlow.get().exitRoom({ from: ExitRoomType.fromWindowCrash, options: {} });
       return;
     }
@@ -282,6 +296,8 @@ export class RoomController {
 
   private async end(room: OpenRoom, originClose: boolean): Promise<void> {
     const { manager, window } = room;
+    // The class is entered again when its window reports that it closes. A window that is destroyed does not.
+    if (window.isDestroyed()) room.comesBack = undefined;
     try {
       if (!this.next) this.presence.backHome();
       window.page.send('closeClassWindow');
@@ -300,6 +316,7 @@ export class RoomController {
     this.eventHub.emit('reset');
     log.info('2.0close done');
     this.eventHub.emit('closeDone');
+    presentClass.close(!room.isLeft && (this.isNextTheSame() || room.comesBack?.()));
   }
 
   // --- the older live connection -------------------------------------------------------------------------------------

@@ -18,14 +18,17 @@ export class CourseRules {
 
   constructor(private readonly source: Source = doubleCloud) {}
 
-  /** Returns false if the service refuses the class. A service that is down or broken keeps nobody out. */
-  fetch(address: string): Promise<boolean> {
+  /**
+   * Returns false if the service refuses the class. A service that is down or broken keeps nobody out. With `again`, it
+   * is asked even if its last answer has only just come.
+   */
+  fetch(address: string, again = false): Promise<boolean> {
     // If the service hangs, the pupil may ask again and again. Repeated requests share one fetch and its waiting time.
     if (this.waiting?.address === address) return this.waiting.answer;
     const answer: Promise<boolean> = this.work
       .then(() => {
         if (this.waiting?.answer === answer) this.waiting = undefined;
-        return this.ask(address);
+        return this.ask(address, again);
       })
       .catch((error: unknown) => {
         log.error('the class goes on without rules of its own', errorJson(error));
@@ -36,9 +39,9 @@ export class CourseRules {
     return answer;
   }
 
-  private async ask(address: string): Promise<boolean> {
+  private async ask(address: string, again: boolean): Promise<boolean> {
     const { latest } = this;
-    if (latest.address === address && performance.now() - latest.at < INTERVAL_MS && this.areInForce()) return true;
+    if (!again && performance.now() - latest.at < INTERVAL_MS && this.areOf(address)) return true;
     for (;;) {
       const answer = await this.source.getCourseRules(['', address]);
       if (answer) this.latest = { address, at: performance.now() };
@@ -48,8 +51,8 @@ export class CourseRules {
     }
   }
 
-  /** A room that closes removes the rules of the class, even if they are already those of the next class. */
-  private areInForce = (): boolean => (this.source.getAllRules()?.length ?? 0) > 2;
+  /** Returns whether the rules in force are those of this class. The end of a class removes its rules. */
+  areOf = (address: string): boolean => this.latest.address === address && (this.source.getAllRules()?.length ?? 0) > 2;
 }
 
 export const courseRules = new CourseRules();

@@ -46,6 +46,10 @@ export class OpenRoom {
   over?: 'left' | 'broken' | 'replaced';
   /** Set as soon as the room begins to close, and settled when it has closed. */
   end?: Promise<void>;
+  /** The pupil has left the class, even if the next one has been asked for since. */
+  isLeft = false;
+  /** Set if the class is to open again after this room has closed. Returns whether that is still wanted. */
+  comesBack?: () => boolean;
   private readonly stopListening: (() => void)[];
 
   constructor(

@@ -25,7 +25,7 @@ export function letSleep(): void {
   memoryData.set(MemoryKey.preventSleepId, undefined);
 }
 
-/** Knows whether the pupil is in a class. During a class the home window is hidden and the display kept awake. */
+/** Knows whether the pupil is in a room. Meanwhile the home window is hidden. */
 export class Presence {
   private isInClass = false;
   private waiting: NodeJS.Timeout | undefined;
@@ -54,7 +54,6 @@ export class Presence {
     if (!this.isInClass) return;
     this.isInClass = false;
     backToHome();
-    letSleep();
     void PCStageSwitch(PC_STAGE_ENUM.BEFORE_CLASS);
   }
 }

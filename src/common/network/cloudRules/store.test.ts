@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
@@ -34,6 +34,7 @@ let store: DoubleCloudRules;
 const written = () => (JSON.parse(readFileSync(path, 'utf8')) as { rule: { group: RuleEntry[] }[] }).rule;
 
 beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   path = join(mkdtempSync(join(tmpdir(), 'rules-')), 'Temp/rules.tmp');
   clock = 0;
   store = new DoubleCloudRules(new RulesFile(path), () => clock);
@@ -45,6 +46,8 @@ beforeEach(() => {
   answer(front, { body: { errNo: 0, data: before } });
   answer(ing, { body: { errNo: 0, data: inClass } });
 });
+
+afterEach(() => void vi.useRealTimers());
 
 it('has the rules of before class, then those of the class in front of them, until it is left', async () => {
   await store.initLocalRules();
@@ -168,6 +171,35 @@ it('survives a service that does not answer', async () => {
   await store.updateBeforeClassRules();
   expect(store.getAllRules()).toEqual([builtIn]);
   await expect(store.getCourseRules(course)).rejects.toEqual({});
+});
+
+it('asks again with growing pauses until the rules have come, and then lets the home page ask again, too', async () => {
+  const undo = school.answer(front, { drop: true });
+  store.onLateRules = vi.fn();
+  /** Lets the time pass until the next request, and returns how long that was. */
+  const next = async (): Promise<number> => {
+    const [since, { length }] = [clock, school.requests];
+    while (school.requests.length === length) {
+      clock += 100;
+      await vi.advanceTimersByTimeAsync(100);
+      await new Promise(setImmediate);
+    }
+    return clock - since;
+  };
+  const home = store.prepareHome(store.initLocalRules());
+  await school.waitFor(front);
+  await next();
+  await home;
+  const pauses = [await next(), await next(), await next()];
+  expect(pauses[2]).toBeGreaterThan(3000);
+  expect(store.onLateRules).not.toHaveBeenCalled();
+  undo();
+  await next();
+  await expect.poll(() => store.getAllRules()).toEqual([before, builtIn]);
+  expect(store.onLateRules).toHaveBeenCalledOnce();
+  const { length } = school.requests;
+  await vi.advanceTimersByTimeAsync(1_000_000);
+  expect(school.requests).toHaveLength(length);
 });
 
 it('does not ask twice in a moment', async () => {

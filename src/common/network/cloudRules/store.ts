@@ -5,6 +5,7 @@ import { CloudRulesTmpKey, CourseStatus } from '@/enum/net';
 import { APPInitLog, DoubleCloudLog } from '@/logger';
 import { isArray, isObject } from '@/utils/kinds';
 import { messageOf } from '@/utils/errors';
+import { sleep } from '@/utils/timer';
 import { get } from '../simple/requestFactory';
 import { getLocalRules, readRules, type RuleEntry, type RuleGroup, writeRules } from './ruleList';
 import { appInfo, courseIds, type CourseOptions, getRequestURL } from './requests';
@@ -13,6 +14,17 @@ import { rulesFile } from './rulesFile';
 /** The shortest time between two updates, and between two fetches of the same kind, in milliseconds. */
 export const BEFORE_CLASS_MIN_TIME_INTERVAL = 500;
 export const MIN_TIME_INTERVAL = 200;
+
+/** The home page waits no longer than this for the rules. Those that come later are used from then on. */
+const HOME_PATIENCE_MS = 5000;
+
+/** The first pause before the rules are fetched again, and the longest. */
+const PAUSE_MS = { first: 500, longest: 300_000 };
+
+/** All pupils may have had the same failure at once. Afterwards they ask at different times. */
+const spread = (ms: number): number => ms * (1 + Math.random());
+
+const isOffline = (): boolean => memoryData.get(MemoryKey.isOnline) === 'offline';
 
 /** The pupil has to wait for the rules before the class opens. */
 const CLASS_PATIENCE_MS = 5000;
@@ -66,8 +78,13 @@ export class DoubleCloudRules {
   private updateBeforeTimeFlag: number;
   private BeforeCourseRulesFlag: number;
   private CourseRulesFlag: number;
-  /** When the rules of a class last came into force. */
-  private classRulesSince = -Infinity;
+  /** Called when the before-class rules have come at last, but the home page has already loaded without them. */
+  onLateRules?: () => void;
+  private haveCome = false;
+  private isHomeWithout = false;
+  /** How many times in a row the before-class rules have not come. */
+  private failures = 0;
+  private again: NodeJS.Timeout | undefined;
 
   /** This clock never jumps. With the system clock, a change of the time could keep a pupil out of class. */
   constructor(
@@ -89,6 +106,20 @@ export class DoubleCloudRules {
   }
 
   /**
+   * Called before the home page loads. Without the rules, that page would ask services which have moved, and not learn
+   * who the pupil is. So if the first answer fails, the page waits for a second one. Never fails.
+   */
+  async prepareHome(fetched: Promise<unknown>): Promise<void> {
+    const second = async (): Promise<void> => {
+      if (this.failures === 0) return;
+      await sleep(spread(PAUSE_MS.first));
+      await this.updateBeforeClassRules();
+    };
+    await Promise.race([fetched.then(second), sleep(HOME_PATIENCE_MS)]);
+    this.isHomeWithout = !this.haveCome;
+  }
+
+  /**
    * Called at the start. Sets the built-in rules, and then fetches the school's if the machine is online. Never fails.
    */
   async initLocalRules(): Promise<RuleGroup[] | false | void> {
@@ -97,7 +128,7 @@ export class DoubleCloudRules {
       writeRules(rules);
       // If the client was killed in class, the file still has the class's rules.
       if (this.file.exists()) await this.writeFile([], CloudRulesTmpKey.Course);
-      return memoryData.get(MemoryKey.isOnline) === 'offline' ? rules : await this.getBeforeClassRules();
+      return isOffline() ? rules : await this.getBeforeClassRules();
     } catch (error) {
       APPInitLog.error('initLocalRules error', messageOf(error));
     }
@@ -115,24 +146,41 @@ export class DoubleCloudRules {
     DoubleCloudLog.info('更新课前规则');
   }
 
-  /** Returns false if the service refuses. */
+  /** Returns false if the service refuses. After a failure, the rules are fetched again until they have come. */
   async getBeforeClassRules(): Promise<false | void> {
     const url = getRequestURL(CourseStatus.Front);
     DoubleCloudLog.info(`获取课前规则_url:${url}`);
     if (this.uptime() - this.BeforeCourseRulesFlag < MIN_TIME_INTERVAL) return;
-    const askedAt = (this.BeforeCourseRulesFlag = this.uptime());
+    this.BeforeCourseRulesFlag = this.uptime();
     const { uid } = appInfo();
-    const answer = withNumbers(await get<RuleAnswer>(url, uid ? { uid } : {}));
-    const rules = rulesIn(answer);
-    if (!rules) {
-      DoubleCloudLog.info(`获取课前规则_失败_res:${JSON.stringify(answer)}`);
-      return false;
+    let rules: RuleGroup | undefined;
+    try {
+      const answer = withNumbers(await get<RuleAnswer>(url, uid ? { uid } : {}));
+      rules = rulesIn(answer);
+      if (!rules) DoubleCloudLog.info(`获取课前规则_失败_res:${JSON.stringify(answer)}`);
+    } finally {
+      this.failures = rules ? 0 : this.failures + 1;
+      this.planNextFetch();
     }
-    // If a class was entered during this request, the rules of the class stay.
-    const ofClass = this.classRulesSince > askedAt ? (readRules() ?? []).slice(0, -2) : [];
+    if (!rules) return false;
+    // The rules of an open class stay.
+    const ofClass = (readRules() ?? []).slice(0, -2);
     writeRules([...ofClass, rules, getLocalRules()]);
+    this.haveCome = true;
+    if (this.isHomeWithout) this.onLateRules?.();
+    this.isHomeWithout = false;
     await this.writeFile(rules.cfg, CloudRulesTmpKey.Noctil);
     DoubleCloudLog.info('获取课前规则_结束');
+  }
+
+  private planNextFetch(): void {
+    clearTimeout(this.again);
+    if (this.failures === 0) return;
+    const fetch = (): void => {
+      // Without a network, the home page waits for the school, and then for the rules.
+      if (!isOffline()) void this.updateBeforeClassRules();
+    };
+    this.again = setTimeout(fetch, spread(Math.min(PAUSE_MS.first * 2 ** this.failures, PAUSE_MS.longest))).unref();
   }
 
   /**
@@ -162,7 +210,6 @@ export class DoubleCloudRules {
     // `removeCourseRules` removes the first of three groups. So an empty group stands in for missing before-class
     // rules.
     writeRules([rules, ...(others.length < 2 ? [{}] : []), ...others]);
-    this.classRulesSince = this.uptime();
     DoubleCloudLog.info('获取课中规则_结束');
     return true;
   }

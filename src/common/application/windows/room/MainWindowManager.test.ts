@@ -1,6 +1,5 @@
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { v2MonitorManage } from '@/common/monitor';
-import { doubleCloud } from '@/common/network/cloudRules/store';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { eventHub } from '@/utils/events';
 import { FakeWindow, windowsWith } from '@test/support/fakeWindow';
@@ -14,8 +13,6 @@ beforeAll(() => {
   studentAppConfig._bootstrap();
 });
 
-const removeRules = vi.spyOn(doubleCloud, 'removeCourseRules');
-beforeEach(() => void removeRules.mockReset().mockResolvedValue());
 afterEach(() => void vi.useRealTimers());
 
 function open(given = {}) {
@@ -41,12 +38,11 @@ test('a room ends once, in its order, with its window out of sight', async () =>
   services.resetContainers.mockImplementation(
     async () => void order.push(`containers, ${window.views().length} views`),
   );
-  removeRules.mockImplementation(async () => void order.push('rules'));
   // The closing window calls `close` again while the first call still runs.
   window.on('close', () => void room.close(true));
   await Promise.all([room.close(), room.close(true)]);
   await room.close();
-  expect(order).toEqual(['stage', 'containers, 0 views', 'rules']);
+  expect(order).toEqual(['stage', 'containers, 0 views']);
   expect(services.switchStage).toHaveBeenCalledWith('EXIT_ROOM', {});
   expect([window.moved, window.isDestroyed(), room.isClosed]).toEqual([{ x: 800, y: 600 }, true, true]);
 });
@@ -62,12 +58,12 @@ const fail = () => {
   throw new Error('broken');
 };
 const never = () => new Promise(() => {});
-test.each<[string, object, rulesGo: boolean]>([
+test.each<[string, object, isDone: boolean]>([
   ['the stage fails', { switchStage: fail }, true],
   ['the stage never changes', { switchStage: never }, true],
   ['the containers fail', { resetContainers: fail }, false],
   ['the containers never answer', { resetContainers: never }, false],
-])('the window closes although %s', async (_, services, rulesGo) => {
+])('the window closes although %s', async (_, services, isDone) => {
   vi.useFakeTimers();
   const { room, window } = open(services);
   const heard = vi.fn();
@@ -77,8 +73,7 @@ test.each<[string, object, rulesGo: boolean]>([
   await vi.runAllTimersAsync();
   await closed;
   expect([window.isDestroyed(), room.isClosed]).toEqual([true, true]);
-  expect(removeRules).toHaveBeenCalledTimes(rulesGo ? 1 : 0);
-  expect(lastStep()).toMatchObject({ hookid: rulesGo ? 6 : -3 });
+  expect(lastStep()).toMatchObject({ hookid: isDone ? 6 : -3 });
 });
 
 test('messages for the main process need a listener in the room, and a failing listener does not stop them', () => {

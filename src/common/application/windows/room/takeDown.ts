@@ -1,6 +1,5 @@
 // How a room ends. Its window closes afterwards, whatever has failed here.
 import { FlowHookId, v2MonitorManage } from '@/common/monitor';
-import { doubleCloud } from '@/common/network/cloudRules/store';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import type { HostWindow } from '@/shell';
 import { BwmLog } from '@/logger';
@@ -29,7 +28,6 @@ export async function takeDown(room: MainWindow, messages: RoomMessages, service
     room.eleWindowList.clear();
     room.browserViewManager?.destroy();
     await inTime(() => services.resetContainers());
-    await inTime(() => doubleCloud.removeCourseRules());
     v2MonitorManage.closeListenTask();
     messages.forgetListeners();
     room.performanceTrack(FlowHookId.DESTORYED);

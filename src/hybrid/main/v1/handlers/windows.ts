@@ -2,7 +2,6 @@ import { homeStorage } from '@/business/BaseLaunchService/homeStorage';
 import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { dragStyle, notMovable } from '@/business/BaseLaunchService/inPage';
 import { tellHomeOfExit } from '@/business/room/app-flow-entry';
-import { letSleep } from '@/business/room/baseRoomController/presence';
 import { hideLayer, showLayer } from '@/common/application/pageTools/eyeProtection';
 import { USUAL_SIZE } from '@/common/application/windows/windowDefaults';
 import { APP_GLOBAL_EVENTS } from '@/config/businessConfig';
@@ -92,7 +91,6 @@ export const windowHandlers = {
     window.close();
     const home = getMainWindow();
     if (home && memoryData.get(MemoryKey.isOnline) === 'online') void homeStorage.save(home.page);
-    letSleep();
     void tellHomeOfExit([fromid, args], window);
   },
 
