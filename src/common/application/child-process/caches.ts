@@ -7,7 +7,10 @@ import { isInUse } from '@/shell/browser/earlier';
 import { CACHES, cacheHolders, profileIn } from '@/shell/browser/profile';
 import { removalSync, takeNameSync } from '@/shell/system/disk';
 
-/** Deletes the browser's caches, unless the client has started again, here or on another computer. Skips what cannot be deleted. */
+/**
+ * Deletes the browser's caches, unless the client has started again, here or on another computer. Skips what cannot be
+ * deleted.
+ */
 export function clearCaches(userData: string): void {
   const profile = profileIn(userData);
   const kept = { places: [profile], code: CODE_SRC_PATH };
