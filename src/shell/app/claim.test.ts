@@ -54,9 +54,9 @@ test('a client whose socket was deleted ends when the next one starts on the sam
 });
 
 test('of computers that start at the same moment, one gets the folder', async () => {
-  const old = ['', '0123456789abcdef room-00', 'damaged by a power cut: \0\0\0'].map(async (claim) => {
+  const old = [undefined, '', '0123456789abcdef room-00', 'damaged by a power cut: \0\0\0'].map(async (claim) => {
     const folder = newFolder();
-    if (claim) writeFileSync(join(folder, 'claim'), claim);
+    if (claim !== undefined) writeFileSync(join(folder, 'claim'), claim);
     const starts = await Promise.allSettled([...'abcd'].map((name) => start(folder, name, newFolder())));
     const begun = starts.flatMap((result) => (result.status === 'fulfilled' ? result.value : []));
     // Of those that have written over the old claim at the same moment, all but the last notice that at their next look.

@@ -110,7 +110,8 @@ export class Claim {
         continue;
       }
       const claim = withoutMarks(found);
-      if (claim === this.own) return;
+      // A power cut or a full disk can leave an empty file, which belongs to nobody.
+      if (claim && claim === this.own) return;
       if (this.isOfThisComputer(claim)) {
         this.own = claim;
         this.isOld = true;
