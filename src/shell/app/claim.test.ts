@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -71,7 +71,11 @@ test('a client goes on whose drive was away for a moment', async () => {
   const folder = newFolder();
   const { lost } = await start(folder, 'room-01', newFolder());
   renameSync(folder, `${folder}.away`);
-  await new Promise((done) => setTimeout(done, 2500));
+  await new Promise((done) => setTimeout(done, 1500));
+  // The client's log makes the folder that it misses.
+  mkdirSync(folder);
+  await new Promise((done) => setTimeout(done, 1500));
+  rmSync(folder, { recursive: true });
   renameSync(`${folder}.away`, folder);
   expect(lost).not.toHaveBeenCalled();
 });
