@@ -29,9 +29,9 @@ function playlistsOf(task: LectureDownloadTask): string[] {
 }
 
 /**
- * Removes folders with this recording that the index does not name. Pages give a lesson another id each time it is
- * downloaded, so it would not find its former folder. In a folder that the pupil has chosen, everything stays, because it
- * may be on a drive that another computer uses as well.
+ * Removes folders with this recording that the index does not name. Pages give a lesson a new id for each download, so
+ * nobody would ever find them again. Where the pupil has chosen the folder for lessons, everything stays, because that may
+ * be on a drive which another computer uses as well.
  */
 async function removeForgotten(task: LectureDownloadTask): Promise<void> {
   const video = getOfflineVideoPath();
