@@ -14,7 +14,7 @@ import { HANGS_AFTER_MS } from './browser/patience';
 import { BrowserGone, Pipe } from './browser/pipe';
 import { refusedBy } from './browser/policies';
 import { writePreferences } from './browser/preferences';
-import { moveForSnap, profileIn, renewProfile } from './browser/profile';
+import { moveForSnap, profileIn, renewProfile, restoreProfile } from './browser/profile';
 import { type Look, lookOf, serveShell } from './browser/shellServer';
 import type { LaunchOptions } from './browser/switches';
 import { removeWindowButtons } from './browser/windowButtons';
@@ -227,6 +227,7 @@ export class BrowserHost implements Host {
       moveForSnap(this.app.path('userData'));
     }
     const profile = this.profile();
+    restoreProfile(profile);
     const known = knownIdentity(profile);
     const isInstalled = known !== null && !known.isLost;
     if (!isInstalled) this.app.checkSpace();

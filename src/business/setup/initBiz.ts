@@ -3,6 +3,7 @@ import { LocalLoadManager } from '@/common/localLoadManager';
 import { apmTool } from '@/common/monitor';
 import { ApmSwitchMatch } from '@/common/network/switches/apmSwitchMatch';
 import { systemInfoV2 } from '@/common/system/os/sysInfo';
+import { localData } from '@/data/localData';
 import { host } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { APPInitLog } from '@/logger';
@@ -27,6 +28,8 @@ export default async function initBiz(): Promise<void> {
     APPInitLog.info('应用进程关闭');
     childProcess.clearCache();
     childProcess.exit();
+    // At the end of this process, another computer may have the data folder already.
+    localData._close();
   });
   globalEventHub.on(Event.APP_READY, () => void startUp());
   globalEventHub.on(Event.APP_INDEXED_LAUNCHED, () => void homePageLoaded());

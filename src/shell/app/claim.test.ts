@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -54,9 +54,9 @@ test('a client whose socket was deleted ends when the next one starts on the sam
 });
 
 test('of computers that start at the same moment, one gets the folder', async () => {
-  const old = ['', '0123456789abcdef room-00', 'damaged by a power cut: \0\0\0'].map(async (claim) => {
+  const old = [undefined, '', '0123456789abcdef room-00', 'damaged by a power cut: \0\0\0'].map(async (claim) => {
     const folder = newFolder();
-    if (claim) writeFileSync(join(folder, 'claim'), claim);
+    if (claim !== undefined) writeFileSync(join(folder, 'claim'), claim);
     const starts = await Promise.allSettled([...'abcd'].map((name) => start(folder, name, newFolder())));
     const begun = starts.flatMap((result) => (result.status === 'fulfilled' ? result.value : []));
     // Of those that have written over the old claim at the same moment, all but the last notice that at their next look.
@@ -71,7 +71,11 @@ test('a client goes on whose drive was away for a moment', async () => {
   const folder = newFolder();
   const { lost } = await start(folder, 'room-01', newFolder());
   renameSync(folder, `${folder}.away`);
-  await new Promise((done) => setTimeout(done, 2500));
+  await new Promise((done) => setTimeout(done, 1500));
+  // The client's log makes the folder that it misses.
+  mkdirSync(folder);
+  await new Promise((done) => setTimeout(done, 1500));
+  rmSync(folder, { recursive: true });
   renameSync(`${folder}.away`, folder);
   expect(lost).not.toHaveBeenCalled();
 });

@@ -16,6 +16,7 @@ import {
   openSync,
   readFileSync,
   rmSync,
+  statSync,
   writeFileSync,
   writeSync,
 } from 'node:fs';
@@ -86,6 +87,8 @@ export class Claim {
   private own = '';
   /** Whether an earlier client on this computer has made the claim. */
   private isOld = false;
+  /** The number that the disk has given to the data folder. */
+  private folderId?: number;
   /** When the claim was last seen, by a clock that goes on while the computer sleeps. */
   private seenAt = 0;
   private timer?: NodeJS.Timeout;
@@ -110,7 +113,8 @@ export class Claim {
         continue;
       }
       const claim = withoutMarks(found);
-      if (claim === this.own) return;
+      // A power cut or a full disk can leave an empty file, which belongs to nobody.
+      if (claim && claim === this.own) return;
       if (this.isOfThisComputer(claim)) {
         this.own = claim;
         this.isOld = true;
@@ -138,6 +142,7 @@ export class Claim {
       this.renew();
       this.write(this.own);
     }
+    this.folderId = this.findFolder();
     this.seenAt = uptime();
     this.lookSoon();
     held.push(this);
@@ -176,8 +181,9 @@ export class Claim {
   }
 
   private judge(found: string | undefined, now: number): void {
-    // Without its folder the claim is not gone: the drive or the server may be away for a moment.
-    if (found === undefined && !existsSync(dirname(this.file))) return;
+    // The drive or the server may be away for a moment. Then there is no folder, or a new one that the log or the browser
+    // has made in its place.
+    if (found === undefined && this.findFolder() !== this.folderId) return;
     if (wordIn(found) === wordIn(this.own)) {
       this.seenAt = now;
       if (found !== this.own) this.write(this.own);
@@ -187,6 +193,8 @@ export class Claim {
     this.loss = new OpenElsewhere(computerIn(withoutMarks(found ?? '')), true);
     this.lost(this.loss);
   }
+
+  private findFolder = (): number | undefined => statSync(dirname(this.file), { throwIfNoEntry: false })?.ino;
 
   /** Asks whether the client that made this claim still runs. Returns true if nobody answers. */
   private async isLeft(claim: string): Promise<boolean> {

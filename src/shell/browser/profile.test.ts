@@ -7,14 +7,15 @@ import {
   readdirSync,
   renameSync,
   rmSync,
+  statSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { notOnWindows } from '@test/support/systems';
-import { moveForSnap, profileIn } from './profile';
+import { moveForSnap, profileIn, renewProfile, restoreProfile } from './profile';
 
 /** Where the machine has one, this folder is on a disk of its own. */
 const otherDisk = existsSync('/dev/shm') ? '/dev/shm' : tmpdir();
@@ -56,4 +57,20 @@ notOnWindows('a profile moves to where a snap can write, and none is ever lost',
   const kept = readdirSync(snaps).map((name) => readFileSync(join(snaps, name, 'Default/Cookies'), 'utf8'));
   expect(kept.sort()).toEqual(['first', 'second']);
   expect(readdirSync(userData)).toEqual(['browser']);
+});
+
+test('a profile gets new files, and is not lost if the client ends meanwhile', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'profile-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const profile = join(folder, 'browser');
+  mkdirSync(profile);
+  writeFileSync(join(profile, 'Cookies'), 'login');
+  const before = statSync(join(profile, 'Cookies')).ino;
+  renewProfile(profile);
+  expect(statSync(join(profile, 'Cookies')).ino).not.toBe(before);
+  expect(readdirSync(folder)).toEqual(['browser']);
+
+  renameSync(profile, `${profile}.former`);
+  for (let start = 0; start < 2; start++) restoreProfile(profile);
+  expect(readFileSync(join(profile, 'Cookies'), 'utf8')).toBe('login');
 });

@@ -40,13 +40,20 @@ function copyProfile(from: string, to: string, isWanted: (name: string) => boole
   }
 }
 
+const formerOf = (profile: string): string => `${profile}.former`;
+
+/** Gives a profile its name back, if the client has ended while it replaced that profile by a copy. */
+export function restoreProfile(profile: string): void {
+  if (!existsSync(profile) && existsSync(formerOf(profile))) renameSync(formerOf(profile), profile);
+}
+
 /**
  * Replaces all files of the profile by copies. The browser of a sleeping computer still locks the old ones, and a new
  * browser would wait for them with an empty screen. After the network's loss, a server can keep such locks for good.
  */
 export function renewProfile(profile: string): void {
   if (!existsSync(profile)) return;
-  const [fresh, former] = [`${profile}.new`, `${profile}.former`];
+  const [fresh, former] = [`${profile}.new`, formerOf(profile)];
   try {
     for (const left of [fresh, former]) rmSync(left, removalSync);
     copyProfile(profile, fresh, (name) => !CACHES.includes(name));
@@ -55,6 +62,7 @@ export function renewProfile(profile: string): void {
     rmSync(former, removalSync);
   } catch {
     // On a full disk, for example, the browser can still be lucky with the old files.
+    restoreProfile(profile);
   }
 }
 

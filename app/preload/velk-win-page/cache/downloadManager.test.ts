@@ -452,13 +452,13 @@ describe('what the player of a lesson needs', () => {
   test.each([
     ['client’s store', () => (client.isStoreFull = true)],
     ['page’s storage', fillPage],
-  ])('fails its lesson if the %s is full, until there is room', async (_, fill) => {
+  ])('finds no room for its lesson if the %s is full, until there is some', async (_, fill) => {
     vi.spyOn(console, 'warn').mockReturnValue();
     fill();
     manager.startDownload(large(1), 'course');
-    await pass(60_000);
+    await pass(50_000);
     await manager.getCacheFiles();
-    expect([states(), client.asked]).toEqual([['1:4'], []]);
+    expect([states(), client.asked]).toEqual([['1:6'], []]);
     vi.restoreAllMocks();
     client.isStoreFull = false;
     manager.startDownload(manager.unEndFiles[0]);

@@ -211,12 +211,12 @@ export class LessonDownloadManager {
     this.starts.delete(id);
   }
 
-  /** A lesson that cannot be stored has failed, since it would be lost with this page. */
+  /** A lesson for whose record there is no room does not start, since it would be lost with this page. */
   private async keep(lesson: CachedLesson): Promise<boolean> {
     const isKept = await this.lists.keep(lesson).catch(() => false);
     if (isKept || lesson.id === this.running.id) return true;
     this.cancelStart(lesson.id);
-    this.fail(lesson.id);
+    this.findNoRoom(lesson.id);
     return false;
   }
 
@@ -299,6 +299,13 @@ export class LessonDownloadManager {
     this.lists.change(id, { cacheStatus: CacheStatus.failed });
   }
 
+  private findNoRoom(id: string): void {
+    this.running.release(id);
+    this.lists.change(id, { cacheStatus: CacheStatus.diskFull });
+    // The next lesson would fail as well.
+    this.guard.diskIsFull();
+  }
+
   private async keepFromRunning(id: string): Promise<void> {
     if (id === this.running.id) await this.halt(id);
     // The lesson may still wait in the client's own queue. In that case the client does not answer.
@@ -325,13 +332,9 @@ export class LessonDownloadManager {
       this.lists.state.endedFiles = withFinished(this.endedFiles, finishedLesson({ ...lesson, ...extInfo }, path));
       return this.afterEnd(lesson);
     }
-    if (code === HostCode.diskFull) {
-      this.lists.change(id, { cacheStatus: CacheStatus.diskFull });
-      // The next lesson would fail as well.
-      this.guard.diskIsFull();
-    } else if (code === HostCode.pausedWhileWaiting) {
-      this.lists.change(id, { cacheStatus: this.lists.standing(id) });
-    } else this.fail(id);
+    if (code === HostCode.diskFull) this.findNoRoom(id);
+    else if (code === HostCode.pausedWhileWaiting) this.lists.change(id, { cacheStatus: this.lists.standing(id) });
+    else this.fail(id);
     if (lesson && code === HostCode.failed) void this.askAfterFailure(lesson);
     // Also after a lesson of another pupil, who has signed out meanwhile.
     else this.startNext();

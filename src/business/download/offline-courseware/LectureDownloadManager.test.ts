@@ -132,6 +132,15 @@ it('a lesson does not mix with the files of one that the index has forgotten', a
   expect(readFileSync(join(folder, '0.ts'))).toEqual(body);
 });
 
+it('a recording that is downloaded under a new id removes its folder that the index has forgotten', async () => {
+  hasBegun(lesson('known'));
+  for (const path of ['7_known/a.m3u8', '7_forgotten/a.m3u8', '7_other/b.m3u8', '8_forgotten/a.m3u8'])
+    write(join(video, path), 'x');
+  await ask('startDownload', lesson('new'));
+  expect(await done('new')).toMatchObject({ code: 200 });
+  expect(readdirSync(video).toSorted()).toEqual(['7_known', '7_new', '7_other', '8_forgotten']);
+});
+
 it('adds what another home application has left in the store for the lesson’s player', async () => {
   const left = { mixRoomPlayBackData: { courseware: 'x' } };
   localData.set('waiting_lesson_7_a', left);

@@ -22,9 +22,10 @@ import { checkDiskSpace, DISK_MIN_SIZE, diskFailure } from './diskSpace';
 import { LectureDownloader } from './LectureDownloader';
 import { LessonStates } from './LessonStates';
 import { reportMetric } from './metric';
+import { removeOldRecordings } from './oldRecordings';
 import { justDownloadNormal, justDownloadNotes } from './plainFiles';
 import { prepareOfflineRoot } from './prepare';
-import { dropOtherRecording, RoomsDownloader, roomsOfTask } from './RoomsDownloader';
+import { RoomsDownloader, roomsOfTask } from './RoomsDownloader';
 import type { JobCallback, JobEvent, LectureDownloadTask, NotesRequest } from './types';
 
 const CHANNEL = IpcMainHandleChannel.IpcLectureDownloadChannel;
@@ -170,7 +171,7 @@ export class LectureDownloadManager {
       const video = getOfflineVideoPath();
       if (!(await isInReach(video))) throw new Error('保存课程的磁盘未连接');
       isOnDrive = !(await isOnOwnDisk(video));
-      await dropOtherRecording(origin);
+      await removeOldRecordings(origin);
     } catch (error) {
       return post('error', { code: Code.ProgramError, errmsg: messageOf(error) });
     }
