@@ -2,8 +2,8 @@ import { DOUBLE_CLICK_MS, IS_SECOND_HALF, PRESSED } from './inBrowser/protocol';
 import type { Messages } from './messages';
 import type { HostWindow } from './types';
 
-/** How many pixels the two halves of a double click may lie apart. */
-const REACH = 6;
+/** How many pixels the two halves of a double click may lie apart. Fingers hit less exactly than a mouse. */
+const REACH = 24;
 
 /** Knows the last press in any window, so that the next window can tell whether a press is the rest of a double click. */
 export function followPresses(messages: Messages): void {

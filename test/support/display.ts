@@ -163,10 +163,10 @@ export class Display {
     this.xdotool('mousemove', x, y, 'click', '--repeat', times, '--delay', msApart, 1);
   }
 
-  /** Turns the wheel of the mouse there while Ctrl is held. */
+  /** Turns the wheel of the mouse there, and presses Ctrl meanwhile. */
   turnWheel(x: number, y: number): void {
-    const held = ['sleep', 0.2, 'keydown', 'ctrl', 'sleep', 0.2, 'click', 4, 'sleep', 0.1, 'keyup', 'ctrl'];
-    this.xdotool('mousemove', x, y, ...held);
+    const turn = ['click', '--repeat', 3, '--delay', 30, 4];
+    this.xdotool('mousemove', x, y, 'sleep', 0.2, ...turn, 'keydown', 'ctrl', ...turn, 'keyup', 'ctrl');
   }
 
   /** Holds the key as long as the browser wants before it leaves full screen. */

@@ -39,28 +39,15 @@ export const isField = (target: EventTarget | undefined): boolean =>
 
 const refuse = (event: Event): void => event.preventDefault();
 
-/** Ctrl and the mouse wheel would zoom the whole window beyond its edges. */
+/**
+ * Ctrl and the mouse wheel would zoom the whole window beyond its edges. This has to listen all the time: Ctrl may be
+ * pressed in another document, or while the wheel turns. Pages scroll as smoothly as without it, because the browser
+ * waits only for the answer to the first event of a movement.
+ */
 function keepFromZooming(): void {
   const refuseZoom = (event: WheelEvent): void => void (event.ctrlKey && event.preventDefault());
-  const options = { capture: true, passive: false };
-  // In the document around a frame, `hasFocus` stays true while the frame has the keyboard.
-  let hasKeyboard = document.hasFocus();
-  let isWatching = false;
-  // Pages scroll less smoothly with a listener that may refuse the wheel. So it is only there while Ctrl is held, and
-  // while this document would not notice that, because another one has the keyboard.
-  const watch = (isCtrlHeld: boolean): void => {
-    if (isWatching === (isCtrlHeld || !hasKeyboard)) return;
-    isWatching = !isWatching;
-    const change = isWatching ? addEventListener : removeEventListener;
-    // The browser learns of such a listener only when it draws the page.
-    requestAnimationFrame(() => change('wheel', refuseZoom, options));
-  };
-  for (const name of ['keydown', 'keyup', 'mousemove', 'wheel'] as const) {
-    addEventListener(name, ({ ctrlKey }) => watch(ctrlKey), { capture: true, passive: true });
-  }
-  addEventListener('focus', () => (hasKeyboard = true));
-  addEventListener('blur', () => watch((hasKeyboard = false)));
-  watch(false);
+  // The browser learns of such a listener only when it draws the page.
+  requestAnimationFrame(() => addEventListener('wheel', refuseZoom, { capture: true, passive: false }));
 }
 
 /** The browser leaves Escape to the client: it ends the full screen of a page, but not that of a class. */

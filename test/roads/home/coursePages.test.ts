@@ -63,7 +63,14 @@ async function openPage(url: string): Promise<void> {
 test('the guide video plays, and the contact cards and a report open and return to the course', async () => {
   await openCourse();
   await press('去观看');
-  await app.until('document.querySelector("video").currentTime > 0 && !document.querySelector(".dialog-loading")');
+  await app.until('document.querySelector("video").currentTime > 1 && !document.querySelector(".dialog-loading")');
+  // The system's sound service restarts. The browser gives up, and the video goes on where it was.
+  await app.run(`video = document.querySelector('video');
+    video.addEventListener('seeked', () => (wentOnAt = video.currentTime));
+    Object.defineProperty(video, 'error', { value: { code: 3, message: 'AUDIO_RENDERER_ERROR' }, configurable: true });
+    video.dispatchEvent(new Event('error'));
+    delete video.error;`);
+  await app.until('window.wentOnAt >= 1 && !document.querySelector(".vjs-error")');
   await app.run('document.querySelector("video").pause(); document.querySelector("video").currentTime = 12.9');
   await app.until('document.querySelector("video").currentTime > 12 && !document.querySelector("video").seeking');
   await press('关闭');

@@ -76,21 +76,32 @@ it.each<[string, KeyboardEventInit, boolean, string?]>([
   expect(passesPhoneFilter(new KeyboardEvent('keydown', keys), text)).toBe(isTaken),
 );
 
-it.each([
-  ['phone', ' 138 0000 1234', PHONE],
-  ['phone', '138-0000-1234', PHONE],
-  ['phone', '+86 13800001234', PHONE],
-  ['phone', '手机号：１３８００００１２３４', PHONE],
-  ['randToken', ' 1234', '1234'],
-  ['checkInput', 'a B 1 2', 'aB12'],
-  ['phone', '+44 20 7946 0958', undefined],
-  ['phone', '1', undefined],
-])('finds what belongs into the field %s in "%s"', async (mark, data, found) => {
-  await open({}, {});
-  const isLeftToField = part(mark).dispatchEvent(
-    new InputEvent('beforeinput', { data, bubbles: true, cancelable: true }),
+/** The field's text after this was pasted at its end, or undefined if that is left to the browser. */
+function paste(field: HTMLInputElement, data: string): string | undefined {
+  // This document has no such command. In the browser it writes in place of what is selected.
+  document.execCommand = (_command, _ui, text = '') => {
+    field.setRangeText(text, field.selectionStart!, field.selectionEnd!, 'end');
+    return true;
+  };
+  field.setSelectionRange(field.value.length, field.value.length);
+  const isLeftToField = field.dispatchEvent(
+    new InputEvent('beforeinput', { inputType: 'insertFromPaste', data, bubbles: true, cancelable: true }),
   );
-  expect(isLeftToField ? undefined : part(mark).value).toBe(found);
+  return isLeftToField ? undefined : field.value;
+}
+
+it.each([
+  ['phone', '', ' 138 0000 1234', PHONE],
+  ['phone', '', '138-0000-1234', PHONE],
+  ['phone', '1399', '+86 13800001234', PHONE],
+  ['phone', '', '手机号：１３８００００１２３４', PHONE],
+  ['phone', '138', '0000 1234', PHONE],
+  ['randToken', '1', ' 1234', '1234'],
+  ['checkInput', '', 'a B 1 2', 'aB12'],
+  ['phone', '', '+44 20 7946 0958', undefined],
+])('the field %s with "%s" takes from "%s" what belongs there', async (mark, before, data, after) => {
+  await open({}, { [mark]: before });
+  expect(paste(part(mark), data)).toBe(after);
 });
 
 it('builds the listed views, and carries nothing but the phone number from one to the next', async () => {

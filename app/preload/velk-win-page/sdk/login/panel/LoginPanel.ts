@@ -107,7 +107,7 @@ export class LoginPanel {
       }
     });
     root.addEventListener('input', ({ target }) => this.typed(target as HTMLInputElement));
-    root.addEventListener('beforeinput', (event) => this.takeWhole(event));
+    root.addEventListener('beforeinput', (event) => this.takeCopied(event));
     root.addEventListener('keydown', (event) => {
       const { phone, password } = this.views.pageChildren;
       if (event.target === phone && !passesPhoneFilter(event, phone.value)) event.preventDefault();
@@ -151,15 +151,17 @@ export class LoginPanel {
     };
   }
 
-  /** A text that is pasted or dropped may be longer than the number in it. The field would cut off the rest. */
-  private takeWhole(event: InputEvent): void {
+  /** What is pasted or dropped may hold more than the number. The field would keep that, and cut off the rest. */
+  private takeCopied(event: InputEvent): void {
     const { phone, randToken, checkInput, idcard } = this.views.pageChildren;
     const field = [phone, randToken, checkInput, idcard].find((one) => one === event.target);
     const text = withoutAddition(event.data ?? '');
-    if (!field || text.length !== field.maxLength) return;
+    if (!field || !/^insertFrom(Paste|Drop)$/.test(event.inputType) || text.length > field.maxLength) return;
     event.preventDefault();
-    field.value = text;
-    this.typed(field);
+    // A whole number takes the place of what was typed before.
+    if (text.length === field.maxLength) field.select();
+    // After a new `value`, Ctrl+Z would mix old and new text.
+    document.execCommand('insertText', false, text);
   }
 
   private typed(input: HTMLInputElement): void {
