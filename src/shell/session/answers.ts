@@ -78,9 +78,10 @@ export class Answers {
   private async respond(
     requestId: string,
     request: Protocol.Network.Request,
-    { status, headers, body = '' }: PageResponse,
+    { status, headers, body: content = '' }: PageResponse,
   ): Promise<void> {
     const all = { 'access-control-allow-origin': valueOf(request.headers, 'origin') ?? '*', ...headers };
+    const body = request.method === 'HEAD' ? '' : content;
     const answer = { status, headers: all, body };
     // The page does not notice that the browser gets the answer elsewhere. For an address of another kind, like that of a
     // synchronous call under a strict policy, the browser asks no server.
