@@ -1,24 +1,14 @@
 import { join } from 'node:path';
-import { findInside, type FoundFile } from '@/shell/session/fileAnswer';
+import { decodePath, findInside, type FoundFile } from '@/shell/session/fileAnswer';
 import { diskPath } from '@/shell/system/disk';
 import { isInside } from '@/utils/isInside';
-
-/** Decodes percent-encoded names. The browser does not encode a "%" in an address, so a single "%" stays as it is. */
-const decode = (path: string): string =>
-  path.replace(/(?:%[0-9a-f]{2})+/gi, (encoded) => {
-    try {
-      return decodeURIComponent(encoded);
-    } catch {
-      return encoded;
-    }
-  });
 
 /**
  * Returns the place below the folder to which the path from an address leads, without query and fragment. Pages choose
  * these paths, so it returns null if the path leads out of the folder.
  */
 export function placeIn(folder: string, addressPath: string): string | null {
-  const path = join(folder, diskPath(decode(addressPath)));
+  const path = join(folder, diskPath(decodePath(addressPath)));
   return isInside(folder, path) ? path : null;
 }
 

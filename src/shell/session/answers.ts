@@ -9,6 +9,7 @@ import { isFilePart, readPart } from './fileAnswer';
 import { isLong, LongAnswers } from './longAnswers';
 import { type Moves, valueOf } from './moves';
 import { Nearer } from './nearer';
+import { Turns } from './turns';
 
 /**
  * With these headers, the browser lets no other document reach into the page, nor the page into another, and gives it
@@ -19,12 +20,19 @@ const APART = {
   'permissions-policy': 'camera=(), microphone=(), fullscreen=()',
 };
 
+/**
+ * The browser takes up to a millisecond for an answer, and does nothing else meanwhile. A game can ask for a thousand
+ * small files at once, and a class that waits behind all their answers is late.
+ */
+const MOST_AT_ONCE = 8;
+
 const isRedirect = (status = 0): boolean => status >= 300 && status < 400 && status !== 304;
 
 /** Carries out what was decided about a request. If it went on to its server, the server's answer passes here, too. */
 export class Answers {
   private readonly nearer: Nearer;
   private readonly long = new LongAnswers();
+  private readonly turns = new Turns(MOST_AT_ONCE);
 
   constructor(
     private readonly pipe: Pipe,
@@ -36,20 +44,25 @@ export class Answers {
   }
 
   /** `last` is the request as it is sent, perhaps to another address than the browser has asked for. */
-  async carryOut({ requestId, request, frameId }: Paused, last: Paused, decision: RequestDecision): Promise<void> {
+  async carryOut(asked: Paused, last: Paused, decision: RequestDecision): Promise<void> {
+    const { requestId, request, frameId } = asked;
     // If the page is gone, nobody waits for these commands. So their failures are ignored.
     if ((decision && 'fail' in decision) || this.targets.hasEnded(frameId)) {
-      this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
+      this.fail(requestId);
     } else if (decision && 'redirect' in decision) {
       // 307 keeps method and body.
-      await this.respond(requestId, request, { status: 307, headers: { location: decision.redirect } });
+      await this.respond(asked, { status: 307, headers: { location: decision.redirect } });
     } else if (decision && 'respond' in decision) {
       const { headers, ...answer } = decision.respond;
-      await this.respond(requestId, request, {
+      await this.respond(asked, {
         ...answer,
         headers: { ...headers, ...(this.isApart(last) && this.apart(last)) },
       });
     } else this.passOn(requestId, request, last, decision?.headers);
+  }
+
+  private fail(requestId: string): void {
+    this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
   }
 
   private passOn(id: string, asked: Protocol.Network.Request, last: Paused, changed?: Record<string, string>): void {
@@ -76,22 +89,29 @@ export class Answers {
   }
 
   private async respond(
-    requestId: string,
-    request: Protocol.Network.Request,
-    { status, headers, body = '' }: PageResponse,
+    { requestId, request, frameId }: Paused,
+    { status, headers, body: content = '' }: PageResponse,
   ): Promise<void> {
     const all = { 'access-control-allow-origin': valueOf(request.headers, 'origin') ?? '*', ...headers };
+    const body = request.method === 'HEAD' ? '' : content;
     const answer = { status, headers: all, body };
     // The page does not notice that the browser gets the answer elsewhere. For an address of another kind, like that of a
     // synchronous call under a strict policy, the browser asks no server.
     if (isLong(answer) && /^https?:/.test(request.url)) {
       return this.pipe.tell('Fetch.continueRequest', { requestId, url: await this.long.addressOf(answer) });
     }
-    this.pipe.tell('Fetch.fulfillRequest', {
+    // A file that takes long to read must not take up a turn.
+    const bytes = isFilePart(body) ? await readPart(body) : Buffer.from(body);
+    const fulfilled = {
       requestId,
       responseCode: status,
       responseHeaders: Object.entries(all).map(([name, value]) => ({ name, value })),
-      body: (isFilePart(body) ? await readPart(body) : Buffer.from(body)).toString('base64'),
+      body: bytes.toString('base64'),
+    };
+    await this.turns.take(async () => {
+      // The frame's process may have ended while the answer waited.
+      if (this.targets.hasEnded(frameId)) return this.fail(requestId);
+      await this.pipe.send('Fetch.fulfillRequest', fulfilled).catch(() => {});
     });
   }
 

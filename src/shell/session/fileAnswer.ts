@@ -10,6 +10,16 @@ const UNKNOWN = 'application/octet-stream';
 /** How much of a long file is read at once. */
 const PIECE = 256 * 1024;
 
+/** Decodes percent-encoded names. The browser does not encode a "%" in an address, so a single "%" stays as it is. */
+export const decodePath = (path: string): string =>
+  path.replace(/(?:%[0-9a-f]{2})+/gi, (encoded) => {
+    try {
+      return decodeURIComponent(encoded);
+    } catch {
+      return encoded;
+    }
+  });
+
 export const isInside = (folder: string, path: string): boolean => {
   const way = relative(folder, path);
   return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
@@ -100,9 +110,14 @@ export async function fileAnswer({ root, path, url, range, otherwise = UNKNOWN }
   if (part === null) return { status: 416, headers: { 'content-range': `bytes */${size}` } };
   const { mediaTypeOf } = await import('./mediaType');
   const type = (await mediaTypeOf(found.path)) ?? otherwise;
-  const headers = { ...(type && { 'content-type': type }), 'accept-ranges': 'bytes' };
   const [from, to] = part ?? [0, size - 1];
   const body = { path: found.path, from, length: to - from + 1 };
+  const headers = {
+    ...(type && { 'content-type': type }),
+    'accept-ranges': 'bytes',
+    // Games show by it how much is loaded.
+    'content-length': String(body.length),
+  };
   if (!part) return { status: 200, headers, body };
   return { status: 206, headers: { ...headers, 'content-range': `bytes ${from}-${to}/${size}` }, body };
 }
@@ -112,7 +127,7 @@ export async function send({ status, headers, body = '' }: PageResponse, respons
   if (!isFilePart(body)) return void response.writeHead(status, headers).end(body);
   const { path, from, length } = body;
   const file = await open(path);
-  response.writeHead(status, { ...headers, 'content-length': length });
+  response.writeHead(status, headers);
   // A stream cannot be empty.
   if (length === 0) return file.close().then(() => void response.end());
   await pipeline(file.createReadStream({ start: from, end: from + length - 1, highWaterMark: PIECE }), response);

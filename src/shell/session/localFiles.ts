@@ -3,7 +3,7 @@ import { basename, extname, isAbsolute, join, normalize, relative, sep } from 'n
 import { LOCAL_HOST } from '../addresses/hosts';
 import { diskPath } from '../system/disk';
 import type { PageResponse } from '../types';
-import { fileAnswer, findFromRoot, findInside, isInside } from './fileAnswer';
+import { decodePath, fileAnswer, findFromRoot, findInside, isInside } from './fileAnswer';
 import { valueOf } from './moves';
 
 /** A longer file is no playlist, whatever its name says. */
@@ -16,12 +16,9 @@ interface Place {
 
 /** Returns the names in an address's path, or undefined if they cannot be names of files. */
 function namesOf(url: string): string[] | undefined {
-  try {
-    const names = new URL(url).pathname.slice(1).split('/').map(decodeURIComponent);
-    return names.some((name) => name.includes('\0')) ? undefined : names;
-  } catch {
-    return undefined;
-  }
+  if (!URL.canParse(url)) return undefined;
+  const names = new URL(url).pathname.slice(1).split('/').map(decodePath);
+  return names.some((name) => name.includes('\0')) ? undefined : names;
 }
 
 /** Reads the address's path as an absolute one on disk. On Windows a drive or a server follows the first slash. */

@@ -40,16 +40,19 @@ export class LongAnswers {
   }
 
   private async listen(): Promise<number> {
-    const server = createServer(({ headers: { host = '' } }, response) => {
-      const name = host.split(':', 1)[0];
+    const server = createServer((request, response) => {
+      const name = (request.headers.host ?? '').split(':', 1)[0];
       const answer = this.answers.get(name);
       this.answers.delete(name);
       response.setHeader('connection', 'close');
       if (!answer) return void response.writeHead(404).end();
-      send(answer, response).catch(() => {
-        // The file or the page may be gone.
-        if (response.headersSent) response.destroy();
-        else response.writeHead(404).end();
+      // The answer ends the connection, and would be lost if the browser were still sending.
+      request.resume().once('end', () => {
+        send(answer, response).catch(() => {
+          // The file or the page may be gone.
+          if (response.headersSent) response.destroy();
+          else response.writeHead(404).end();
+        });
       });
     });
     server.unref();

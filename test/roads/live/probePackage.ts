@@ -100,6 +100,16 @@ const expectations = {
     const answer = await fetch('tone.wav', { headers: { range: 'bytes=4-80003' } });
     return answer.status === 206 && (await answer.arrayBuffer()).byteLength === 80000;
   },
+  'the size of a file before it is loaded': async () => {
+    const sizeOf = async (name) => {
+      const answer = await fetch(name, { method: 'HEAD' });
+      return (await answer.text()) === '' && answer.headers.get('content-length');
+    };
+    return (await sizeOf('beside.js')) === '24' && (await sizeOf('tone.wav')) === '88244';
+  },
+  'a long file for a long request': async () =>
+    (await fetch('tone.wav', { method: 'POST', body: 'a'.repeat(5_000_000) })).ok,
+  'a file with signs in its name': async () => (await fetch('折扣 50%+1.txt')).ok,
   'a long script in a sandbox': async () => {
     const heard = message(window);
     await frame('sandboxed.html', { sandbox: 'allow-scripts' });
@@ -146,6 +156,7 @@ export const probePackage = () =>
     'empty.wasm': longWasm(),
     'picture.png': longPicture(),
     'tone.wav': longSound(),
+    '折扣 50%+1.txt': 'signs',
     'large.bin': Buffer.alloc(40 * 2 ** 20),
     'sandboxed.html': '<script src="origin.js"></script>',
     'origin.js': `${filling} parent.postMessage(origin, '*');`,
