@@ -5,11 +5,11 @@ import { has, kindOf } from '../rights';
 import type { Targets } from '../targets';
 import type { PageResponse, RequestDecision } from '../types';
 import type { Askers, Paused } from './askers';
+import { FewAtOnce } from './fewAtOnce';
 import { isFilePart, readPart } from './fileAnswer';
 import { isLong, LongAnswers } from './longAnswers';
 import { type Moves, valueOf } from './moves';
 import { Nearer } from './nearer';
-import { Turns } from './turns';
 
 /**
  * With these headers, the browser lets no other document reach into the page, nor the page into another, and gives it
@@ -32,7 +32,7 @@ const isRedirect = (status = 0): boolean => status >= 300 && status < 400 && sta
 export class Answers {
   private readonly nearer: Nearer;
   private readonly long = new LongAnswers();
-  private readonly turns = new Turns(MOST_AT_ONCE);
+  private readonly small = new FewAtOnce(MOST_AT_ONCE);
 
   constructor(
     private readonly pipe: Pipe,
@@ -108,7 +108,7 @@ export class Answers {
       responseHeaders: Object.entries(all).map(([name, value]) => ({ name, value })),
       body: bytes.toString('base64'),
     };
-    await this.turns.take(async () => {
+    await this.small.run(async () => {
       // The frame's process may have ended while the answer waited.
       if (this.targets.hasEnded(frameId)) return this.fail(requestId);
       await this.pipe.send('Fetch.fulfillRequest', fulfilled).catch(() => {});

@@ -1,10 +1,10 @@
 /** Lets only so many works run at once. The others wait for their turn, in their order. */
-export class Turns {
+export class FewAtOnce {
   private readonly waiting: (() => void)[] = [];
 
   constructor(private free: number) {}
 
-  async take(work: () => Promise<unknown>): Promise<void> {
+  async run(work: () => Promise<unknown>): Promise<void> {
     if (this.free > 0) this.free--;
     else await new Promise<void>((next) => this.waiting.push(next));
     try {
