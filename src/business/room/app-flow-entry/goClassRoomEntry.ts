@@ -19,7 +19,7 @@ import { unmaskHome } from '../baseRoomController/roomWindow';
 import { addressOfRoomV1, goClassRoomV1 } from '../GoClassRoomService/goClassRoomV1';
 import { EV2OfflineClassroomLaunch } from '../GoClassRoomService/offlineRoom';
 import { regEnterRoomIngPageConfig } from '../GoClassRoomService/pageRouter';
-import { closeTakenOver } from '../GoClassRoomService/takeOver';
+import { closeTakenOver, roomsHaveClosed } from '../GoClassRoomService/takeOver';
 import { lessonOf, presentClass } from '../presentClass';
 import { type ClassOption, type ClassRequest, isLedByClient, isLocalAddress, parseArgs } from './classOption';
 import { type Entry, type EntryOwner, IAPPStageEnum } from './types';
@@ -120,8 +120,10 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     return isLocal ? this.go2RoomV2Offline(option) : this.go2RoomV2Online(option);
   }
 
-  private go2RoomV1(requester: unknown, address: string): boolean {
-    const isOpen = goClassRoomV1(requester, address);
+  private async go2RoomV1(requester: unknown, address: string): Promise<boolean> {
+    const isWanted = EV2AppInit.presentWish();
+    await roomsHaveClosed();
+    const isOpen = isWanted() && goClassRoomV1(requester, address);
     if (isOpen) memoryData.set(MemoryKey.crcl, CRCL.first);
     return isOpen;
   }
@@ -136,7 +138,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     }
     if (isLedByClient(option)) regEnterRoomIngPageConfig(option, true);
     if (EV2AppInit.showPresent(option.enter)) return true;
-    if (option.enter && (addressOfRoomV1() || EV2OfflineClassroomLaunch.isOpen)) {
+    if (option.enter) {
       const isWanted = EV2AppInit.presentWish();
       await closeTakenOver();
       if (!isWanted()) return false;
