@@ -176,6 +176,19 @@ test.each(quick)(
   },
 );
 
+test('a class that is refused during a kept lesson leaves no rules behind', async () => {
+  const { client } = pupil;
+  await kinds['a kept lesson'].enter();
+  const { id } = await inClass();
+  await kinds['an older live class'].enter();
+  await client.waitFor(() => client.output.slice(seen).includes('当前打开教室请求被拒绝'));
+  let asked = 0;
+  await client.waitFor(async () => (await hostOf(`refused-${asked++}`)) === www);
+  await client.do('cross', { window: id });
+  await atHome();
+  expect(ends()).toBe(1);
+});
+
 test('a class that has got its rules, but no window, is over, too', async () => {
   const { client } = pupil;
   const others = [await client.do('open', { url: school.url('course', '/classroom/older') })];

@@ -2,6 +2,7 @@ import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { AppUpgrade } from '@/business/upgrade/AppUpgrade';
 import { pageApi } from '@/common/application/pageApi';
 import { isWebAddress } from '@/common/application/windows/open';
+import { doubleCloud } from '@/common/network/cloudRules/store';
 import { RoomType } from '@/config/businessConfig';
 import { getAllPathConfig } from '@/config/paths';
 import { isPageOfSchool, securely } from '@/config/schoolHosts';
@@ -93,8 +94,10 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     if (!isOpen && !isWanted()) return;
     const present = EV2AppInit.enter || addressOfRoomV1();
     if (!isOpen && (present || EV2AppInit.isClassSwitching || EV2OfflineClassroomLaunch.isOpen)) {
-      // The open room goes on. The refused class may have replaced the rules, so they are fetched again.
-      if (present && !isFree && !isLocalAddress(present)) await courseRules.fetch(present);
+      // The open room goes on. The refused class may have replaced the rules. A lesson on the disk has none.
+      if (isFree) return;
+      if (present && !isLocalAddress(present)) await courseRules.fetch(present);
+      else if (!EV2AppInit.isClassSwitching) await doubleCloud.removeCourseRules();
       return;
     }
     if (!isOpen) unmaskHome();
