@@ -86,8 +86,8 @@ async function waitForSchool(): Promise<void> {
 }
 
 /**
- * Called when the cloud rules have come later than the home page. Until then, its requests may have gone to services that
- * have moved. Pages ask again when the pupil comes back to them, so this one is told that its pupil has.
+ * Called when the cloud rules have changed. Until then, the requests of the home page may have gone to services that have
+ * moved. Pages ask again when the pupil comes back to them, so this one is told that its pupil has.
  */
 export function askAgainFromHome(): void {
   const home = getMainWindow();

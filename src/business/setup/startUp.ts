@@ -67,7 +67,7 @@ async function openHome(): Promise<void> {
   hostCore._initHostBiz();
   new CrashQueryService(globalBwController).init();
   const rulesLoaded = timePhase('双云规则');
-  doubleCloud.onLateRules = askAgainFromHome;
+  doubleCloud.onChange = askAgainFromHome;
   await doubleCloud.prepareHome(doubleCloud.initLocalRules());
   rulesLoaded();
   mark(pointName.initCourseRules);

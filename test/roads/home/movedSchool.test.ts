@@ -3,7 +3,7 @@ import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { Answer } from '@school/answers';
 import { hosts } from '@school/names';
 import { startSchool } from '@school/server';
-import { courses, pupil } from '@school/world';
+import { atSchool, changes, courses, now, pupil, secondsOf } from '@school/world';
 import { type Client, startClient } from '@test/support/client';
 import { homeWindow, patience, schoolOfFile } from '@test/support/home';
 import { startRouter } from '@test/support/router';
@@ -13,6 +13,7 @@ import { HomeApp, startHomeApp } from './homeApp';
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 120_000 });
 
 const RULES = '/tevconf/cloud/frontreqctrl';
+let hasMoved = true;
 const moved = /^\/(frontcourse|study|teachclass|teachcourse)\//;
 
 const school = await schoolOfFile(startSchool);
@@ -24,8 +25,9 @@ beforeAll(async () => {
   const app = await startHomeApp(school, { runtime, dataDir });
   await app.client.kill('SIGTERM');
   const patterns = ['/frontcourse/', '/study/', '/teachclass/', '/teachcourse/'];
-  school.answer(RULES, { body: { errNo: 0, data: { cfg: [{ domain: hosts.api, patterns }] } } });
-  school.answer({ path: moved }, ({ host }) => (host === hosts.api ? undefined : { status: 404 }));
+  const cfg = [{ domain: hosts.api, patterns }];
+  school.answer(RULES, () => ({ body: { errNo: 0, data: hasMoved ? { cfg } : [] } }));
+  school.answer({ path: moved }, ({ host }) => (host === hosts.api || !hasMoved ? undefined : { status: 404 }));
 });
 
 /** Waits until the home page shows the pupil and the pupil's courses, and returns how often it was loaded. */
@@ -69,4 +71,23 @@ test('a home page that came before the rules finds them, too', async () => {
   undo();
   await client.waitFor(() => client.run(pageId, 'window.isAskedAgain'), patience);
   expect(await loadsUntilRight(client)).toBe(1);
+});
+
+test('a client that stays open while the school moves at night knows the day in the morning', async () => {
+  onTestFinished(() => void Object.assign(changes, { clockAhead: 0 }));
+  hasMoved = false;
+  const app = await startHomeApp(school, { runtime, dataDir });
+  const today = (): string => atSchool(now()).format('YYYY-MM-DD');
+  changes.clockAhead = secondsOf(atSchool(now()).add(1, 'day').startOf('day')) - 15 - now();
+  await app.reload('/study-center/index');
+  const yesterday = today();
+  const shownDay = `document.querySelector('.timeline-item.active')?.dataset.id`;
+  expect(await app.until(shownDay)).toBe(yesterday);
+  // The page waits for one to two minutes between its requests.
+  await app.run(
+    `{ const start = setTimeout; setTimeout = (work, ms, ...rest) => start(work, ms >= 60_000 ? ms / 60 : ms, ...rest); }`,
+  );
+  hasMoved = true;
+  await app.client.waitFor(async () => (await app.run(shownDay)) !== yesterday, patience);
+  expect([await app.run(shownDay), today() > yesterday]).toEqual([today(), true]);
 });

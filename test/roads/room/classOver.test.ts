@@ -152,6 +152,43 @@ test.each(['a live class', 'an AI class', 'a recorded lesson', 'a kept lesson'])
   },
 );
 
+const quick = ['a live class', 'an older live class', 'a kept lesson'];
+test.each(quick)(
+  '%s that opens while another class still closes has its own rules and keeps the display awake',
+  async (kind) => {
+    for (const [n, last] of quick.entries()) {
+      await kinds[last].enter();
+      const { id, pageId } = await inClass();
+      const saves = `addEventListener('pagehide', () => { for (const end = Date.now() + 500; Date.now() < end; ); }); 0`;
+      await pupil.client.run(pageId, saves);
+      await pupil.client.do('cross', { window: id });
+      await kinds[kind].enter();
+      await pupil.client.waitFor(async () => (await inClass()).id !== id, patience);
+      expect([await hostOf(`after-${n}`), (await pupil.client.do('awake')).length, ends()], last).toEqual([
+        kinds[kind].hostInClass,
+        1,
+        2 * n + 1,
+      ]);
+      await pupil.client.do('cross', { window: (await inClass()).id });
+      await atHome();
+      expect(ends(), last).toBe(2 * n + 2);
+    }
+  },
+);
+
+test('a class that is refused during a kept lesson leaves no rules behind', async () => {
+  const { client } = pupil;
+  await kinds['a kept lesson'].enter();
+  const { id } = await inClass();
+  await kinds['an older live class'].enter();
+  await client.waitFor(() => client.output.slice(seen).includes('当前打开教室请求被拒绝'));
+  let asked = 0;
+  await client.waitFor(async () => (await hostOf(`refused-${asked++}`)) === www);
+  await client.do('cross', { window: id });
+  await atHome();
+  expect(ends()).toBe(1);
+});
+
 test('a class that has got its rules, but no window, is over, too', async () => {
   const { client } = pupil;
   const others = [await client.do('open', { url: school.url('course', '/classroom/older') })];

@@ -10,7 +10,7 @@ import { EV2AppInit } from '../baseRoomController/EV2AppInit';
 import { errorBox, hideHome, mixRoomOptions } from '../baseRoomController/roomWindow';
 import { PCStageSwitch } from '../stage';
 import { type BuiltInPage, pageOfOfflineRoom } from './roomAddress';
-import { closeTakenOver, takeOverFromHome, warnOfRefusal } from './takeOver';
+import { closeTakenOver, roomsHaveClosed, takeOverFromHome, warnOfRefusal } from './takeOver';
 
 /** The `url` of the player, the `uid` of the pupil, the `id` of the stored lesson, and perhaps its `bizLine`. */
 type LaunchOptions = Record<string, unknown>;
@@ -41,7 +41,8 @@ export class OfflineRoomLauncher {
     }
     this.arg = arg;
     const isWanted = EV2AppInit.presentWish();
-    await Promise.all([closeTakenOver(), EV2AppInit.mainWindow?.whenClosed()]);
+    await closeTakenOver();
+    await roomsHaveClosed();
     return isWanted() && this.open(page, arg.bizLine);
   }
 

@@ -1,5 +1,6 @@
 import { once } from 'lodash-es';
 import type { HostWindow } from '@/shell';
+import { EV2AppInit } from '../baseRoomController/EV2AppInit';
 import { keepAwake } from '../baseRoomController/presence';
 import { errorBox, showHome } from '../baseRoomController/roomWindow';
 import { presentClass } from '../presentClass';
@@ -26,6 +27,17 @@ let latest: HostWindow | undefined;
 export async function closeTakenOver(): Promise<void> {
   latest?.close();
   await latest?.whenClosed();
+}
+
+/**
+ * Waits for the rooms that are closing. The pupil sees the home window already, but the class is not over, and its page
+ * may still send requests.
+ */
+export async function roomsHaveClosed(): Promise<void> {
+  const live = EV2AppInit.enter ? undefined : EV2AppInit.mainWindow;
+  await Promise.all([live?.whenClosed(), latest?.isDestroyed() && latest.whenClosed()]);
+  // Those who have opened the rooms get their turn first.
+  await new Promise(setImmediate);
 }
 
 /**

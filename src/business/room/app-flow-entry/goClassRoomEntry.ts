@@ -2,6 +2,7 @@ import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { AppUpgrade } from '@/business/upgrade/AppUpgrade';
 import { pageApi } from '@/common/application/pageApi';
 import { isWebAddress } from '@/common/application/windows/open';
+import { doubleCloud } from '@/common/network/cloudRules/store';
 import { RoomType } from '@/config/businessConfig';
 import { getAllPathConfig } from '@/config/paths';
 import { isPageOfSchool, securely } from '@/config/schoolHosts';
@@ -19,7 +20,7 @@ import { unmaskHome } from '../baseRoomController/roomWindow';
 import { addressOfRoomV1, goClassRoomV1 } from '../GoClassRoomService/goClassRoomV1';
 import { EV2OfflineClassroomLaunch } from '../GoClassRoomService/offlineRoom';
 import { regEnterRoomIngPageConfig } from '../GoClassRoomService/pageRouter';
-import { closeTakenOver } from '../GoClassRoomService/takeOver';
+import { closeTakenOver, roomsHaveClosed } from '../GoClassRoomService/takeOver';
 import { lessonOf, presentClass } from '../presentClass';
 import { type ClassOption, type ClassRequest, isLedByClient, isLocalAddress, parseArgs } from './classOption';
 import { type Entry, type EntryOwner, IAPPStageEnum } from './types';
@@ -93,8 +94,10 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     if (!isOpen && !isWanted()) return;
     const present = EV2AppInit.enter || addressOfRoomV1();
     if (!isOpen && (present || EV2AppInit.isClassSwitching || EV2OfflineClassroomLaunch.isOpen)) {
-      // The open room goes on. The refused class may have replaced the rules, so they are fetched again.
-      if (present && !isFree && !isLocalAddress(present)) await courseRules.fetch(present);
+      // The open room goes on. The refused class may have replaced the rules. A lesson on the disk has none.
+      if (isFree) return;
+      if (present && !isLocalAddress(present)) await courseRules.fetch(present);
+      else if (!EV2AppInit.isClassSwitching) await doubleCloud.removeCourseRules();
       return;
     }
     if (!isOpen) unmaskHome();
@@ -120,8 +123,10 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     return isLocal ? this.go2RoomV2Offline(option) : this.go2RoomV2Online(option);
   }
 
-  private go2RoomV1(requester: unknown, address: string): boolean {
-    const isOpen = goClassRoomV1(requester, address);
+  private async go2RoomV1(requester: unknown, address: string): Promise<boolean> {
+    const isWanted = EV2AppInit.presentWish();
+    await roomsHaveClosed();
+    const isOpen = isWanted() && goClassRoomV1(requester, address);
     if (isOpen) memoryData.set(MemoryKey.crcl, CRCL.first);
     return isOpen;
   }
@@ -136,7 +141,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     }
     if (isLedByClient(option)) regEnterRoomIngPageConfig(option, true);
     if (EV2AppInit.showPresent(option.enter)) return true;
-    if (option.enter && (addressOfRoomV1() || EV2OfflineClassroomLaunch.isOpen)) {
+    if (option.enter) {
       const isWanted = EV2AppInit.presentWish();
       await closeTakenOver();
       if (!isWanted()) return false;

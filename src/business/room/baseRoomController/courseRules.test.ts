@@ -52,6 +52,20 @@ test('only a refusal is a no, and nobody is held up', async () => {
   expect(await answers).toEqual([false, true, true]);
 });
 
+test('a lost answer is asked for once more, but not if the pupil has waited for it', async () => {
+  const { rules, asked, source } = rulesWith();
+  const service = vi.spyOn(source, 'getCourseRules').mockRejectedValueOnce(new Error('lost'));
+  const answer = rules.fetch(a);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([await answer, asked, source.inForce]).toEqual([true, [a], a]);
+
+  service.mockClear().mockImplementation(() => sleep(5000).then(() => Promise.reject(new Error('silent'))));
+  const late = rules.fetch(b);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([await late, source.inForce]).toEqual([true, a]);
+  expect(service).toHaveBeenCalledOnce();
+});
+
 test('who asks again and again while the service hangs waits for one more try, not for one each', async () => {
   const source = { getCourseRules: vi.fn(() => sleep(20_000).then(() => false)), getAllRules: () => [] };
   const rules = new CourseRules(source);

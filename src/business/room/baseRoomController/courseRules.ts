@@ -6,6 +6,9 @@ import { sleep } from '@/utils/timer';
 /** The rules are not fetched twice within this time. */
 const INTERVAL_MS = 200;
 
+/** If the service has not answered for this time, the pupil does not wait for a second answer. */
+const PATIENCE_MS = 1000;
+
 type Source = Pick<typeof doubleCloud, 'getCourseRules' | 'getAllRules'>;
 
 /** Gets the cloud rules of the class that is being entered. */
@@ -42,11 +45,17 @@ export class CourseRules {
   private async ask(address: string, again: boolean): Promise<boolean> {
     const { latest } = this;
     if (!again && performance.now() - latest.at < INTERVAL_MS && this.areOf(address)) return true;
+    const begun = performance.now();
+    let hasFailed = false;
     for (;;) {
-      const answer = await this.source.getCourseRules(['', address]);
+      const answer = await this.source.getCourseRules(['', address]).catch((error: unknown) => {
+        // Without its rules, a class may look for services that have moved, until the pupil enters it again.
+        if (hasFailed || performance.now() - begun > PATIENCE_MS) throw error;
+        hasFailed = true;
+      });
       if (answer) this.latest = { address, at: performance.now() };
       if (answer !== undefined) return answer;
-      // There is no answer because somebody has just asked, perhaps for another class.
+      // The answer was lost, or there is none because somebody has just asked, perhaps for another class.
       await sleep(INTERVAL_MS);
     }
   }

@@ -173,13 +173,14 @@ it('survives a service that does not answer', async () => {
   await expect(store.getCourseRules(course)).rejects.toEqual({});
 });
 
-it('asks again with growing pauses until the rules have come, and then lets the home page ask again, too', async () => {
+it('asks again with growing pauses until the rules have come, and tells of them once', async () => {
   const undo = school.answer(front, { drop: true });
-  store.onLateRules = vi.fn();
+  store.onChange = vi.fn();
   /** Lets the time pass until the next request, and returns how long that was. */
   const next = async (): Promise<number> => {
     const [since, { length }] = [clock, school.requests];
     while (school.requests.length === length) {
+      if (clock - since > 1_000_000) throw new Error('no request any more');
       clock += 100;
       await vi.advanceTimersByTimeAsync(100);
       await new Promise(setImmediate);
@@ -192,14 +193,18 @@ it('asks again with growing pauses until the rules have come, and then lets the 
   await home;
   const pauses = [await next(), await next(), await next()];
   expect(pauses[2]).toBeGreaterThan(3000);
-  expect(store.onLateRules).not.toHaveBeenCalled();
+  expect(store.onChange).not.toHaveBeenCalled();
   undo();
   await next();
   await expect.poll(() => store.getAllRules()).toEqual([before, builtIn]);
-  expect(store.onLateRules).toHaveBeenCalledOnce();
+  expect(store.onChange).toHaveBeenCalledOnce();
   const { length } = school.requests;
+  clock += 1_000_000;
   await vi.advanceTimersByTimeAsync(1_000_000);
-  expect(school.requests).toHaveLength(length);
+  clock += 1000;
+  await store.updateBeforeClassRules();
+  expect(school.requests).toHaveLength(length + 1);
+  expect(store.onChange).toHaveBeenCalledOnce();
 });
 
 it('does not ask twice in a moment', async () => {

@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { isList, listOf, withNumbers } from '@/enum/answers';
@@ -78,10 +79,8 @@ export class DoubleCloudRules {
   private updateBeforeTimeFlag: number;
   private BeforeCourseRulesFlag: number;
   private CourseRulesFlag: number;
-  /** Called when the before-class rules have come at last, but the home page has already loaded without them. */
-  onLateRules?: () => void;
-  private haveCome = false;
-  private isHomeWithout = false;
+  /** Called when the school has changed the before-class rules. Before the first answer, there are none. */
+  onChange?: () => void;
   /** How many times in a row the before-class rules have not come. */
   private failures = 0;
   private again: NodeJS.Timeout | undefined;
@@ -116,7 +115,6 @@ export class DoubleCloudRules {
       await this.updateBeforeClassRules();
     };
     await Promise.race([fetched.then(second), sleep(HOME_PATIENCE_MS)]);
-    this.isHomeWithout = !this.haveCome;
   }
 
   /**
@@ -164,11 +162,9 @@ export class DoubleCloudRules {
     }
     if (!rules) return false;
     // The rules of an open class stay.
-    const ofClass = (readRules() ?? []).slice(0, -2);
-    writeRules([...ofClass, rules, getLocalRules()]);
-    this.haveCome = true;
-    if (this.isHomeWithout) this.onLateRules?.();
-    this.isHomeWithout = false;
+    const present = readRules() ?? [];
+    writeRules([...present.slice(0, -2), rules, getLocalRules()]);
+    if (!isEqual(present.at(-2)?.cfg ?? [], rules.cfg ?? [])) this.onChange?.();
     await this.writeFile(rules.cfg, CloudRulesTmpKey.Noctil);
     DoubleCloudLog.info('获取课前规则_结束');
   }

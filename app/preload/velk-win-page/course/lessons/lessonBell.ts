@@ -3,6 +3,7 @@
 import { onActivated, onDeactivated } from 'vue';
 import { useTimer } from '@kit/scope';
 import { schoolTime } from '../../shell/api/schoolTime';
+import { conf } from '../../shell/conf';
 import { midnightAfter } from './dates';
 
 /** The lessons of a whole school begin in the same second, but its pupils must not all ask in that second. */
@@ -28,6 +29,7 @@ export function useLessonBell(load: () => unknown) {
   function waitForNext(starts: readonly number[], since: number): void {
     const next = Math.min(midnightAfter(since), ...starts.filter((start) => start > since));
     const due = next + Math.random() * SPREAD_MS;
+    let hasAsked = false;
 
     function look(): void {
       // A hidden page loads by itself when it is seen again. A laptop that was closed over night wakes before its network
@@ -37,6 +39,9 @@ export function useLessonBell(load: () => unknown) {
       if (left > 0) return timer.start(look, Math.min(left, LONGEST_TIMER_MS));
       // If the load succeeds, the page waits for the next lesson instead.
       timer.start(look, AGAIN_MS * (1 + Math.random()));
+      // The school may have moved its services since the client was started.
+      if (hasAsked) conf.KCefClient.invokeMethod('RefreshCloudRules');
+      hasAsked = true;
       load();
     }
     look();
