@@ -207,11 +207,12 @@ it('asks again with growing pauses until the rules have come, and tells of them 
   expect(store.onChange).toHaveBeenCalledOnce();
 });
 
-it('does not ask twice in a moment', async () => {
+it('asks at once however fast the start was, and then not twice in a moment', async () => {
   const young = new DoubleCloudRules(new RulesFile(path), () => clock);
+  await young.updateBeforeClassRules();
   clock += 500;
   await young.updateBeforeClassRules();
-  expect(school.requests).toHaveLength(0);
+  expect(school.requests).toHaveLength(1);
   clock += 1;
   await young.updateBeforeClassRules();
   expect(await young.getCourseRules(course)).toBe(true);
@@ -219,7 +220,7 @@ it('does not ask twice in a moment', async () => {
   expect(await young.getCourseRules(course)).toBeUndefined();
   clock += 1;
   expect(await young.getCourseRules(course)).toBe(true);
-  expect(school.requests).toHaveLength(3);
+  expect(school.requests).toHaveLength(4);
 });
 
 it.each([

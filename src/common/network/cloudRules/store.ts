@@ -76,9 +76,10 @@ function rulesIn(answer: RuleAnswer | null): RuleGroup | undefined {
 export class DoubleCloudRules {
   private static instance: DoubleCloudRules | undefined;
 
-  private updateBeforeTimeFlag: number;
-  private BeforeCourseRulesFlag: number;
-  private CourseRulesFlag: number;
+  // When each of these last happened. A fast computer asks for the first rules a tenth of a second after its start.
+  private updateBeforeTimeFlag = -Infinity;
+  private BeforeCourseRulesFlag = -Infinity;
+  private CourseRulesFlag = -Infinity;
   /** Called when the school has changed the before-class rules. Before the first answer, there are none. */
   onChange?: () => void;
   /** How many times in a row the before-class rules have not come. */
@@ -89,9 +90,7 @@ export class DoubleCloudRules {
   constructor(
     private readonly file = rulesFile,
     private readonly uptime = () => performance.now(),
-  ) {
-    this.updateBeforeTimeFlag = this.BeforeCourseRulesFlag = this.CourseRulesFlag = uptime();
-  }
+  ) {}
 
   static getInstance(): DoubleCloudRules {
     return (this.instance ??= new DoubleCloudRules());
