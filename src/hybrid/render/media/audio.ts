@@ -1,6 +1,7 @@
+import { isAboutSound } from '@/enum/sound';
 import { localAddress } from '../../sharedIPC/localAddress';
 import { write } from '../pageConsole';
-import { isAboutSound, soundIsBack } from './lostSound';
+import { soundIsBack } from './lostSound';
 import { loadAnew, loadEvenUnseen } from './unseen';
 
 export interface AudioOptions {

@@ -3,9 +3,6 @@
 /** The person may have pulled out the only speaker for good. */
 const LONGEST_S = 90;
 
-/** Whether media have failed because the system's sound has gone. `message` is the browser's own. */
-export const isAboutSound = (message = ''): boolean => message.includes('AUDIO_RENDERER_ERROR');
-
 /** Without a device for sound, the browser would play in silence. It names devices only to secure pages. */
 const hasSound = async (): Promise<boolean> =>
   !isSecureContext || (await navigator.mediaDevices.enumerateDevices()).some(({ kind }) => kind === 'audiooutput');

@@ -1,5 +1,6 @@
+import { isAboutSound } from '@/enum/sound';
 import { localAddress } from '../../../sharedIPC/localAddress';
-import { isAboutSound, soundIsBack } from '../lostSound';
+import { soundIsBack } from '../lostSound';
 import { loadEvenUnseen } from '../unseen';
 import { type PlayerEvents, PlayerFault, PlayerStatus } from './define';
 import { Pieces } from './Pieces';
