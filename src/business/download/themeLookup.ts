@@ -5,7 +5,7 @@ import { sourceNameNoMap } from '@/config/sourceType';
 import { localData } from '@/data/localData';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { ThemeDownloadLog } from '@/logger';
-import { isInside } from '@/utils/isInside';
+import { isInside } from '@/shell/system/isInside';
 import { isObject } from '@/utils/kinds';
 import type { RoomId, ZipDoneRecord } from './source-manager';
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { decodePath, findInside, type FoundFile } from '@/shell/session/fileAnswer';
 import { diskPath } from '@/shell/system/disk';
-import { isInside } from '@/utils/isInside';
+import { isInside } from '@/shell/system/isInside';
 
 /**
  * Returns the place below the folder to which the path from an address leads, without query and fragment. Pages choose

@@ -1,8 +1,9 @@
 // Answers with files as web servers do. The client's server for course-ware uses this, too.
 import { open, realpath, stat } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
-import { dirname, isAbsolute, join, relative, sep } from 'node:path';
+import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { isInside } from '../system/isInside';
 import type { FilePart, PageResponse } from '../types';
 
 /** What browsers take for a file of no known type. They show no page and run no module of it. */
@@ -19,11 +20,6 @@ export const decodePath = (path: string): string =>
       return encoded;
     }
   });
-
-export const isInside = (folder: string, path: string): boolean => {
-  const way = relative(folder, path);
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
-};
 
 export interface FoundFile {
   path: string;

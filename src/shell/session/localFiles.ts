@@ -2,8 +2,9 @@ import { readFile } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, normalize, relative, sep } from 'node:path';
 import { LOCAL_HOST } from '../addresses/hosts';
 import { diskPath } from '../system/disk';
+import { isInside } from '../system/isInside';
 import type { PageResponse } from '../types';
-import { decodePath, fileAnswer, findFromRoot, findInside, isInside } from './fileAnswer';
+import { decodePath, fileAnswer, findFromRoot, findInside } from './fileAnswer';
 import { valueOf } from './moves';
 
 /** A longer file is no playlist, whatever its name says. */

@@ -2,7 +2,7 @@
 import { basename, dirname, join } from 'node:path';
 import { APP_DATA_PATH } from '@/config/paths';
 import { CommonDownloadLog } from '@/logger';
-import { isInside } from '@/utils/isInside';
+import { isInside } from '@/shell/system/isInside';
 import { transfer, type TransferError, type TransferOptions } from '../transfer';
 import { type FileProgress, fileProgress, type FileRecord } from './singleFile';
 

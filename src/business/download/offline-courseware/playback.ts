@@ -8,7 +8,7 @@ import { APP_TEMP_PATH, APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';
 import { replaceFile } from '@/data/replaceFile';
 import { OfflineLog } from '@/logger';
 import { host } from '@/shell';
-import { isInside } from '@/utils/isInside';
+import { isInside } from '@/shell/system/isInside';
 import { isSegment } from '@/utils/segments';
 import { playableList } from './damage';
 import { openFile } from './openFile';

@@ -6,7 +6,7 @@ import { isWebAddress } from '@/common/application/windows/open';
 import { STATIC_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { _isTips_ } from '@/config/testEnvironment';
-import { isInside } from '@/utils/isInside';
+import { isInside } from '@/shell/system/isInside';
 
 export interface BuiltInPage {
   path: string;

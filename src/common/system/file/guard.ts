@@ -1,7 +1,7 @@
 // What no file operation does, whoever asks. Archive threads use this file too, so it must not need the configuration.
 import { realpathSync, statSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
-import { isInside } from '@/utils/isInside';
+import { isInside } from '@/shell/system/isInside';
 
 export interface KeptFolders {
   /** These folders stay, and so does every folder above them. */

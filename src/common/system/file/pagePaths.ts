@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { APP_LOCAL_TEMP_PATH, APP_USER_LOCAL_DATA_PATH, STATIC_PATH } from '@/config/paths';
-import { isInside } from '@/utils/isInside';
+import { isInside } from '@/shell/system/isInside';
 import { isWindows } from '@/utils/platform';
 import { offlineRoot } from '../file-manager/folders';
 import { givenPath } from './guard';

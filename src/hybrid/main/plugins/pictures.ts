@@ -2,7 +2,7 @@ import { mkdir, realpath, writeFile } from 'node:fs/promises';
 import { dirname, extname, resolve } from 'node:path';
 import { notesFolder } from '@/common/system/file-manager/folders';
 import { pagePath } from '@/common/system/file/pagePaths';
-import { isInside } from '@/utils/isInside';
+import { isInside } from '@/shell/system/isInside';
 
 /** Returns the path of the picture that a page names. Throws unless it lies among the pupil's pictures. */
 function pictureFile(given: unknown): string {
