@@ -29,6 +29,9 @@ async function runChecks(env) {
   return failed.flat();
 }
 
+/** What has failed in all runs. It is shown last, where a long output is read first. */
+const failures = [];
+
 /** Runs tests and returns how many passed, failed and were skipped. An error outside of all tests counts as failed. */
 async function runTests(args, env) {
   // Killed browsers leave files behind, so each run has its own temporary folder, which is deleted at the end.
@@ -41,7 +44,10 @@ async function runTests(args, env) {
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
   });
   const counts = { passed: 0, failed: 0, skipped: 0 };
-  runner.on('message', (told) => Object.assign(counts, told));
+  runner.on('message', ({ failures: more, ...told }) => {
+    failures.push(...more);
+    Object.assign(counts, told);
+  });
   const [code] = await once(runner, 'close');
   await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
   return { ...counts, failed: code === 0 ? 0 : Math.max(1, counts.failed) };
@@ -111,6 +117,7 @@ await command(async () => {
   const env = await setUp();
   const args = process.argv.slice(2);
   const { passed, failed, skipped, wrong = [] } = await (args.length > 0 ? runSome(args, env) : runAll(env));
+  if (failures.length > 0) console.log(['Failed:', ...failures].join('\n'));
   console.log(`${passed} passed, ${failed} failed, ${skipped} skipped`);
   return wrong.length + failed > 0 ? 1 : 0;
 });

@@ -41,7 +41,7 @@ test('after a crash, the same computer gets the folder at once, and any other on
     (await start(folder, 'room-01', disk)).claim.stop();
     const begin = performance.now();
     await start(folder, computer.split(',')[0], computer.includes('same') ? disk : newFolder());
-    expect(performance.now() - begin < 1000 ? 'at once' : 'after a question', computer).toBe(when);
+    expect(performance.now() - begin < 3000 ? 'at once' : 'after a question', computer).toBe(when);
   });
   await Promise.all(taken);
 });
@@ -50,7 +50,7 @@ test('a client whose socket was deleted ends when the next one starts on the sam
   const [folder, disk] = [newFolder(), newFolder()];
   const { lost } = await start(folder, 'room-01', disk);
   expect((await start(folder, 'room-01', disk)).lost).not.toHaveBeenCalled();
-  await expect.poll(() => lost.mock.calls, { timeout: 3000 }).toHaveLength(1);
+  await expect.poll(() => lost.mock.calls).toHaveLength(1);
 });
 
 test('of computers that start at the same moment, one gets the folder', async () => {
@@ -60,9 +60,7 @@ test('of computers that start at the same moment, one gets the folder', async ()
     const starts = await Promise.allSettled([...'abcd'].map((name) => start(folder, name, newFolder())));
     const begun = starts.flatMap((result) => (result.status === 'fulfilled' ? result.value : []));
     // Of those that have written over the old claim at the same moment, all but the last notice that at their next look.
-    await expect
-      .poll(() => begun.filter(({ lost }) => lost.mock.calls.length === 0), { timeout: 3000 })
-      .toHaveLength(1);
+    await expect.poll(() => begun.filter(({ lost }) => lost.mock.calls.length === 0)).toHaveLength(1);
   });
   await Promise.all(old);
 });

@@ -33,6 +33,7 @@ const LOOK_MS = 1000;
 
 /** A living client answers within this time, even if it is busy. */
 const ANSWER_MS = 3000;
+const ASK_MS = 100;
 
 /**
  * A folder on this computer's own disk. Each claim has an empty file there, which proves that it was made here. The names of
@@ -199,10 +200,12 @@ export class Claim {
   /** Asks whether the client that made this claim still runs. Returns true if nobody answers. */
   private async isLeft(claim: string): Promise<boolean> {
     this.write('?', constants.O_APPEND);
-    for (const until = performance.now() + ANSWER_MS; ; await pause(100)) {
+    // Counted, since a computer that stands still for a moment may not have seen the answer.
+    for (let looks = ANSWER_MS / ASK_MS; looks >= 0; looks--) {
       if (!this.read()?.startsWith(`${claim}?`)) return false;
-      if (performance.now() > until) return true;
+      await pause(ASK_MS);
     }
+    return true;
   }
 
   /** Containers can share the disk, and the name tells them apart. */

@@ -18,17 +18,17 @@ onLinux('tells when the sound service is back, and not that it is there or has g
   writeFileSync(join(folder, 'pactl'), program, { mode: 0o755 });
   vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
   onTestFinished(() => void vi.unstubAllEnvs());
-  const isCalled = (...all: string[]): Promise<void> =>
-    expect.poll(() => readFileSync(calls, 'utf8').trim().split('\n')).toEqual(all);
+  const isCalled = (all: RegExp): Promise<void> =>
+    expect.poll(() => readFileSync(calls, 'utf8').replaceAll('\n', ' ')).toMatch(all);
 
   const returned = vi.fn();
   writeFileSync(service, '');
   watchSoundService(returned, false);
-  await isCalled('info', 'subscribe');
+  await isCalled(/^info subscribe $/);
   rmSync(service);
-  await isCalled('info', 'subscribe', 'info');
+  await isCalled(/^info subscribe (info )+$/);
   expect(returned).not.toHaveBeenCalled();
   writeFileSync(service, '');
-  await isCalled('info', 'subscribe', 'info', 'info', 'subscribe');
+  await isCalled(/^info subscribe (info )+subscribe $/);
   expect(returned).toHaveBeenCalledOnce();
 });

@@ -162,6 +162,8 @@ test.each(quick)(
       const saves = `addEventListener('pagehide', () => { for (const end = Date.now() + 500; Date.now() < end; ); }); 0`;
       await pupil.client.run(pageId, saves);
       await pupil.client.do('cross', { window: id });
+      // Only then can the pupil ask for the next class. The page of the first one is still busy.
+      await pupil.client.waitFor(() => pupil.isHomeVisible(), patience);
       await kinds[kind].enter();
       await pupil.client.waitFor(async () => (await inClass()).id !== id, patience);
       expect([await hostOf(`after-${n}`), (await pupil.client.do('awake')).length, ends()], last).toEqual([

@@ -174,7 +174,7 @@ it('survives a service that does not answer', async () => {
 });
 
 it('asks again with growing pauses until the rules have come, and tells of them once', async () => {
-  const undo = school.answer(front, { drop: true });
+  const undo = school.answer(front, { status: 503 });
   store.onChange = vi.fn();
   /** Lets the time pass until the next request, and returns how long that was. */
   const next = async (): Promise<number> => {
