@@ -3,6 +3,9 @@ import type { Pipe } from '../browser/pipe';
 
 const AGAIN_MS = 500;
 
+/** What opens at the same moment, such as a class, comes first. No display goes dark as soon as this. */
+const LATER_MS = 1000;
+
 /** What the documents do, by their names. What one of them has to tell, it puts at the end of its address. */
 export const hiddenScripts = {
   awake: `navigator.wakeLock.request('screen');`,
@@ -17,6 +20,7 @@ export const hiddenScripts = {
  */
 export class HiddenDocument {
   private isWanted = false;
+  private later?: NodeJS.Timeout;
   private targetId?: string;
   /** Documents are opened and closed one after the other. */
   private work: Promise<void> = Promise.resolve();
@@ -42,7 +46,9 @@ export class HiddenDocument {
 
   want(isWanted: boolean): void {
     this.isWanted = isWanted;
-    this.change();
+    clearTimeout(this.later);
+    if (isWanted) this.later = setTimeout(() => this.change(), LATER_MS).unref();
+    else this.change();
   }
 
   private change(): void {

@@ -9,12 +9,12 @@ vi.setConfig({ testTimeout: 120_000 });
 const school = await schoolOfFile();
 
 /** The pupil only listens, for longer than the screen stays on by itself. */
-const LISTENS_MS = 4000;
+const LISTENS_MS = 6000;
 
 test.skipIf(!hasDisplay)('the screen stays on during a class, and goes dark after it', async () => {
   const display = await openDisplay();
   const pupil = await Pupil.start(school, display.name);
-  display.darkensAfter(1);
+  display.darkensAfter(3);
   await expect.poll(display.isDark).toBe(true);
 
   const lesson = pupil.roomUrl({ lessonId: 1 });
