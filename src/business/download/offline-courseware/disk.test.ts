@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { mapValues } from 'lodash-es';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { getOfflineVideoPath } from '@/common/system/file-manager/folders';
@@ -89,6 +89,23 @@ it('a lesson in an earlier root is kept until the pupil removes it, and then its
   localData.set('OFFLINE_CACHE_DATA', { 7: { a: kept, ...others } });
   await removeOffLineLectureFiles('7', ['a', 'b', 'c']);
   expect(readdirSync(earlier)).toEqual(['diary']);
+});
+
+it('lessons and the folder for new ones move together with the data folder', async () => {
+  const root = dirname(video);
+  const former = join('/home/class-3a', relative(dirname(dirname(dirname(root))), root));
+  const record = (id: string, ofRoot: string) => {
+    const path = join(ofRoot, `video/7_${id}/a.m3u8`);
+    return { id, status: 6, path, extInfo: { uid: 7, files: [{ path }], skin: join(ofRoot, '../Temp/skin') } };
+  };
+  write(record('moved', root).path);
+  write(record('chosen', root).path);
+  const others = { lost: record('lost', former), chosen: record('chosen', '/media/STICK') };
+  localData.set('OFFLINE_CACHE_DATA', { 7: { moved: record('moved', former), ...others } });
+  localData.set('cacheVideo', former);
+  await prepareOfflineRoot();
+  expect(getOfflineVideoPath()).toBe(video);
+  expect(getOfflineDataFromLocalData(7)).toEqual({ moved: record('moved', root), ...others });
 });
 
 describe('a drive that the pupil has chosen for lessons', () => {

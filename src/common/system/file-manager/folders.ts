@@ -1,6 +1,6 @@
 // The folders that the pupil can choose: for screenshots, and for lessons that are kept on this machine.
 import { existsSync, mkdirSync } from 'node:fs';
-import { isAbsolute, join, sep } from 'node:path';
+import { dirname, isAbsolute, join, resolve, sep } from 'node:path';
 import { APP_DESKTOP_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
 import { localData } from '@/data/localData';
 import { FILE_DIR } from '@/enum/file';
@@ -49,6 +49,21 @@ export function chooseFolder(kind: string, path: string, create: boolean): void 
 
 /** The folder of everything that is kept for use without a network. The pupil can change it at any time. */
 export const offlineRoot = (): string => localData.get<string>(FILE_DIR.cacheVideo) || APP_USER_LOCAL_OFFLINE_PATH;
+
+/** The end of the client's own root, which is the same for all accounts and on all computers. */
+const OWN_END = APP_USER_LOCAL_OFFLINE_PATH.slice(dirname(dirname(dirname(APP_USER_LOCAL_OFFLINE_PATH))).length);
+
+/**
+ * Returns whether this was the client's own root when the data folder still lay elsewhere. It moves if the account gets
+ * another name, and a home folder on a server can have another path on each computer.
+ */
+export const isFormerRoot = (root: string): boolean => root !== APP_USER_LOCAL_OFFLINE_PATH && root.endsWith(OWN_END);
+
+/** The own root is remembered like a chosen one, but has to move with the data folder. */
+export function forgetFormerRoot(): void {
+  const root = localData.get<string>(FILE_DIR.cacheVideo);
+  if (root && isFormerRoot(resolve(root))) localData.del(FILE_DIR.cacheVideo);
+}
 
 export const getOfflineVideoPath = (): string => join(offlineRoot(), OfflineFile_SUB_PATH_ENUM.VIDEO);
 export const getOfflineNotesPath = (): string => join(offlineRoot(), OfflineFile_SUB_PATH_ENUM.NOTES);

@@ -1,5 +1,7 @@
 // The only index of the lessons that are kept for use without the network. It lists them by user, then by lesson.
-import { basename, dirname, isAbsolute } from 'node:path';
+import { existsSync } from 'node:fs';
+import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
+import { APP_USER_LOCAL_DATA_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
 import { LectureDownloadType } from '@/config/records/offlineLecture';
 import { localData } from '@/data/localData';
 import { OfflineFile_SUB_PATH_ENUM } from '@/enum/paths';
@@ -7,7 +9,7 @@ import { LocalDataKey } from '@/enum/storeKeys';
 import { OfflineLog } from '@/logger';
 import { isObject } from '@/utils/kinds';
 import { remove } from '../file/entries';
-import { makeVideoPathByData } from './folders';
+import { isFormerRoot, makeVideoPathByData } from './folders';
 
 /** What the store keeps of a lesson that was loaded for use without the network. */
 export interface OfflineLesson {
@@ -86,6 +88,22 @@ export const forgetLessons = (uid: unknown, ids: readonly (string | number)[]): 
   localData.together(() => {
     for (const id of ids) localData.del([INDEX, String(uid), String(id)]);
   });
+
+/** Corrects the records of lessons that have moved together with the data folder. They contain whole paths. */
+export function followDataFolder(): void {
+  const inJson = (folder: string): string => JSON.stringify(join(folder, sep)).slice(1, -1);
+  localData.together(() => {
+    for (const [uid, lessons] of Object.entries(index())) {
+      for (const [id, lesson] of Object.entries(lessons ?? {})) {
+        const folder = recordedFolder(lesson) ?? '';
+        const root = dirname(dirname(folder));
+        if (!isFormerRoot(root) || !existsSync(join(APP_USER_LOCAL_OFFLINE_PATH, relative(root, folder)))) continue;
+        const text = JSON.stringify(lesson).replaceAll(inJson(dirname(root)), () => inJson(APP_USER_LOCAL_DATA_PATH));
+        localData.set([INDEX, uid, id], JSON.parse(text));
+      }
+    }
+  });
+}
 
 /** Writes the record's members over those of the stored lesson with the same user and id. */
 export function cacheOfflineData2LocalData(record: OfflineLesson): boolean {

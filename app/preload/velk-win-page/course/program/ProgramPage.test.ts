@@ -32,6 +32,23 @@ test.each(faults)('with %s the page, the works and a change of batch each fail i
   expect([page.text('.work strong'), page.all('.turning')]).toEqual(['甲', []]);
 });
 
+test('what has failed loads again when the pupil comes back, and nothing else does', async () => {
+  const lost = new Error('lost');
+  const page = await open({ expandentrance: lost, worklist: lost });
+  const comeBack = async (): Promise<void> => {
+    document.dispatchEvent(new Event('visibilitychange'));
+    await page.pass();
+  };
+  page.replies.expandentrance = { expand: {} };
+  await comeBack();
+  expect(page.text('.entrance strong, .text')).toContain('创作中心');
+  page.replies.worklist = works('甲');
+  await comeBack();
+  await comeBack();
+  expect(page.text('.work strong')).toBe('甲');
+  expect([page.asked('expandentrance').length, page.asked('worklist').length]).toEqual([2, 3]);
+});
+
 test('another batch shows at once, while its icon turns for a second', async () => {
   const page = await open();
   page.replies.worklist = late(300, works('乙'));

@@ -2,7 +2,7 @@
 import { onScopeDispose, reactive, ref, shallowRef } from 'vue';
 import { isList, listOf } from '@/enum/answers';
 import { $api } from '../../shell/api';
-import { onPageOffline } from '../../shell/pageHooks';
+import { onPageActive, onPageOffline } from '../../shell/pageHooks';
 import { $toast } from '../../shell/widgets/toast';
 import { answerOf, type LoadStatus } from '../answers';
 import { usePageMask } from '../pageMask';
@@ -74,6 +74,12 @@ export function useProgram() {
     if (online) return void pageInit();
     loadSuccess.value = 'fail';
     setLoading(false);
+  });
+  // The school may answer by now, or the client may have learned where it has moved its services.
+  onPageActive(() => {
+    if (!isOnline.value) return;
+    if (loadSuccess.value === 'fail') void pageInit();
+    else if (productLoad.refresh === 'fail') void getProductData('refresh');
   });
   onScopeDispose(() => clearTimeout(spin));
 
