@@ -15,8 +15,8 @@ type TargetInfo = Protocol.Target.TargetInfo;
 /** The browser does not hold a sandboxed frame with this address. When it reports the frame, the document is there. */
 const SRCDOC = 'about:srcdoc';
 
-/** What the client has in tabs: the documents of its windows, and the developer tools. Its pages lie in frames. */
-const OWN_TABS = /^(isolated-app:|devtools:|about:|$)/;
+/** What may be in tabs: the documents of windows, the developer tools and the print preview. Pages lie in frames. */
+const OWN_TABS = /^(isolated-app:|devtools:|chrome:\/\/print\/|about:|$)/;
 
 /**
  * Finds the browser's target of each frame and prepares every document in it: binding and bootstrap scripts are in

@@ -1,8 +1,9 @@
 import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { BrowserHost } from '@/shell/host';
 import type { Page } from '@/shell/pages/page';
+import { hasDisplay, openDisplay } from '@test/support/display';
 import { openHost, plain } from '@test/support/host';
 import { testFolder } from '@test/support/tracks';
 
@@ -158,4 +159,17 @@ test('shortcuts work in every page of the client, whatever the order in which th
   );
   for (const keys of ['Ctrl+C+J', 'F5', 'Ctrl+R', 'Ctrl+A']) await host.remote.press(page, keys);
   expect(await window.page.run('kept')).toEqual(['KeyJ', 'F5', 'KeyR']);
+});
+
+test.skipIf(!hasDisplay)('the print preview shows what will be printed', async () => {
+  const display = await openDisplay();
+  vi.stubEnv('DISPLAY', display.name);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const onPaper = `<style>@media screen { svg { display: none } }</style>
+    <svg width="300" height="300"><rect width="300" height="300" fill="#c02040" /></svg>`;
+  const host = await openHost({ [school]: onPaper }, { headless: false });
+  const { page } = host.windows.create({ width: 800, height: 600, page: { hosts: ['www.school.test'] } });
+  await page.load(school);
+  await page.run('void setTimeout(print)');
+  await expect.poll(() => display.picture().data.includes('c02040ff', 0, 'hex')).toBe(true);
 });

@@ -149,6 +149,18 @@ test('a dialog is not hidden behind a page in full screen', async () => {
   await expect.poll(inBox).toBe('#ffffff');
 });
 
+test('a question is not hidden behind a game in full screen', async () => {
+  const { client, view } = room;
+  const bounding = { x: 0, y: 0, width: 300, height: 300 };
+  const game = await view({ name: 'game', bounding });
+  const isFull = (): Promise<unknown> => client.run(game, 'document.fullscreenElement !== null');
+  await client.click(room.window, 100, 100);
+  await client.run(game, 'document.documentElement.requestFullscreen()');
+  await client.waitFor(isFull);
+  await view({ name: 'question', bounding });
+  await expect.poll(isFull).toBe(false);
+});
+
 test('a toast ends when the next one comes, when its opener closes it, or when its time is over', async () => {
   const { client } = room;
   const first = await show('toast({ msg: "第一个", duration: 100000 })');

@@ -161,8 +161,9 @@ export class ViewStack {
   }
 
   private showOnTop(view: KRVBrowserView, stage: string): void {
-    // A page in full screen would cover the view. When the window shrinks again, the view keeps its share of it.
-    if (view.type === BrowserViewType.UIBV) this.window.endPageFullScreen();
+    // A page in full screen would cover the view. When the window shrinks again, the view keeps its share of it. An
+    // ordinary view that comes back may itself be in full screen.
+    if (stage === 'createBrowserView' || view.type === BrowserViewType.UIBV) this.window.endPageFullScreen();
     view.show();
     this.BVIndexManager.add2Top(view.id);
     this.reloadUI(view.id, stage);
