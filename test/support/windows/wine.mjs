@@ -22,6 +22,8 @@ export async function setup() {
   const folder = await mkdtemp(join(tmpdir(), 'windows-'));
   // Roads read the folder from here.
   process.env.WINEPREFIX = folder;
+  // Without a language, as on some servers, Wine refuses names with Chinese letters.
+  process.env.LC_ALL = 'C.UTF-8';
   const home = join(folder, 'home');
   await mkdir(home);
   const env = {
