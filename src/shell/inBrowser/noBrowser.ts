@@ -1,7 +1,6 @@
 // To the pupil a window of the client is not a browser, but it runs in one. That browser acts on every key that a page
 // does not refuse. It could open windows of its own over the class, or reload the window's document, which would end
 // all pages in it.
-import { FULL_SCREEN_EVENTS } from './protocol';
 
 /**
  * Letters that edit text together with Ctrl: select all, bold, copy, italic, paste, cut, redo, undo. U for "underline"
@@ -59,16 +58,6 @@ function leaveFullScreen(event: KeyboardEvent): void {
 }
 
 /**
- * A page that enters full screen gets the keyboard from the window's document, which knows nothing of the frames in it.
- * So the frame that fills the screen takes it back, such as a game.
- */
-function takeKeyboard(): void {
-  const { fullscreenElement } = document;
-  const isInnermost = fullscreenElement !== null && !('contentWindow' in fullscreenElement);
-  if (isInnermost && parent !== window) focus();
-}
-
-/**
  * Two fingers on a screen would enlarge the whole window beyond its edges. What a page says itself about touches counts
  * before this, so that pupils can draw with a finger.
  */
@@ -86,7 +75,6 @@ function keepFromPinching(): void {
 export function keepBrowserOut(): void {
   keepFromPinching();
   addEventListener('keydown', leaveFullScreen, true);
-  for (const name of FULL_SCREEN_EVENTS) addEventListener(name, takeKeyboard, true);
   addEventListener('keydown', (event) => isKeyOfBrowser(event) && event.preventDefault(), true);
   addEventListener('contextmenu', refuse, true);
   keepFromZooming();

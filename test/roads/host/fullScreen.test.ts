@@ -212,32 +212,3 @@ test.skipIf(!hasDisplay)(
     expect(await answer).toBe('1');
   },
 );
-
-test.skipIf(!hasDisplay)('a game in a frame of its view gets the keys as soon as it is in full screen', async () => {
-  const display = await openDisplay();
-  vi.stubEnv('DISPLAY', display.name);
-  onTestFinished(() => void vi.unstubAllEnvs());
-  const framed = `<script>keys = ''</script>
-    <iframe src="/game" allow="fullscreen" style="position: fixed; inset: 0; width: 100%; height: 100%"></iframe>`;
-  const game = `<button style="position: fixed; inset: 0" onclick="document.documentElement.requestFullscreen()"></button>
-    <script>onkeydown = ({ key }) => (parent.keys += key)</script>`;
-  const host = await openHost({ [SCHOOL]: framed, [`${SCHOOL}game`]: game }, { headless: false });
-  const window = host.windows.create({ page });
-  await window.page.load(`${SCHOOL}class`);
-  window.maximize();
-  await expectState(window, false, false, 1280);
-  const view = window.createView({ ...page, bounds: { x: 100, y: 100, width: 300, height: 200 } });
-  window.attach(view);
-  await view.page.load(SCHOOL);
-  const click = async (): Promise<unknown> => {
-    display.click(250, 200);
-    await pause(500);
-    return view.page.run('innerWidth');
-  };
-  await expect.poll(click).toBe(1280);
-  const press = (): Promise<unknown> => {
-    display.press('a');
-    return view.page.run('keys');
-  };
-  await expect.poll(press).toContain('a');
-});
