@@ -4,8 +4,8 @@ import { relative } from 'node:path';
 
 /** Where a test or a file has failed first, and how. */
 function describe(name, [{ message = '', diff = '', stacks = [] } = {}] = []) {
-  const places = (stacks ?? []).map(({ file, line }) => `${relative('.', file)}:${line}`);
-  return `  ${name}\n    ${places.join(', ')}\n    ${message.slice(0, 2000)}\n${(diff ?? '').slice(0, 2000)}`;
+  const places = stacks.map(({ file, line }) => `${relative('.', file)}:${line}`);
+  return `  ${name}\n    ${places.join(', ')}\n    ${message.slice(0, 2000)}\n${diff.slice(0, 2000)}`;
 }
 
 const describeTest = (test) => describe(`${test.module.relativeModuleId} > ${test.fullName}`, test.result().errors);

@@ -5,7 +5,7 @@ import { readFileSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { expect, onTestFinished } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import type { Picture } from './pictures';
 import { testFolder } from './tracks';
 
@@ -254,5 +254,13 @@ export async function openDisplay({
     children.push(spawn('tint2', ['-c', settings], { env, stdio: 'ignore' }));
     await expect.poll(() => display.hasTaskBar()).toBe(true);
   }
+  return display;
+}
+
+/** Opens a display for a host that runs in the process of the test itself. */
+export async function openDisplayHere(options?: Parameters<typeof openDisplay>[0]): Promise<Display> {
+  const display = await openDisplay(options);
+  vi.stubEnv('DISPLAY', display.name);
+  onTestFinished(() => void vi.unstubAllEnvs());
   return display;
 }

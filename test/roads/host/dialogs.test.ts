@@ -1,9 +1,9 @@
 import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { BrowserHost } from '@/shell/host';
 import type { Page } from '@/shell/pages/page';
-import { hasDisplay, openDisplay } from '@test/support/display';
+import { hasDisplay, openDisplayHere } from '@test/support/display';
 import { openHost, plain } from '@test/support/host';
 import { testFolder } from '@test/support/tracks';
 
@@ -162,9 +162,7 @@ test('shortcuts work in every page of the client, whatever the order in which th
 });
 
 test.skipIf(!hasDisplay)('the print preview shows what will be printed', async () => {
-  const display = await openDisplay();
-  vi.stubEnv('DISPLAY', display.name);
-  onTestFinished(() => void vi.unstubAllEnvs());
+  const display = await openDisplayHere();
   const onPaper = `<style>@media screen { svg { display: none } }</style>
     <svg width="300" height="300"><rect width="300" height="300" fill="#c02040" /></svg>`;
   const host = await openHost({ [school]: onPaper }, { headless: false });

@@ -1,7 +1,7 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Rect } from '@/shell';
 import { startClient } from '@test/support/client';
-import { hasDisplay, openDisplay } from '@test/support/display';
+import { hasDisplay, openDisplay, openDisplayHere } from '@test/support/display';
 import { homeWindow } from '@test/support/home';
 import { openHost } from '@test/support/host';
 import { startTrialSchool } from '@test/support/trial/school';
@@ -112,9 +112,7 @@ test.skipIf(!hasDisplay)('a person can resize and maximise the home window, and 
 });
 
 test.skipIf(!hasDisplay)('a window that opens beside a maximised one has its own size once it is shown', async () => {
-  const display = await openDisplay();
-  vi.stubEnv('DISPLAY', display.name);
-  onTestFinished(() => void vi.unstubAllEnvs());
+  await openDisplayHere();
   const host = await openHost({}, { headless: false });
   const open = async (isMaximized: boolean): Promise<unknown> => {
     const window = host.windows.create({ show: false, width: 900, height: 500 });

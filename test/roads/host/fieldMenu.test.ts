@@ -1,13 +1,11 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { hasDisplay, openDisplay } from '@test/support/display';
+import { expect, test, vi } from 'vitest';
+import { hasDisplay, openDisplayHere } from '@test/support/display';
 import { openHost } from '@test/support/host';
 
 const SCHOOL = 'https://www.school.test/';
 
 test.skipIf(!hasDisplay)('a text field has a menu to cut, copy, paste and select', async () => {
-  const display = await openDisplay();
-  vi.stubEnv('DISPLAY', display.name);
-  onTestFinished(() => void vi.unstubAllEnvs());
+  const display = await openDisplayHere();
   const field = `<style>* { margin: 0 }</style><textarea style="width: 300px; height: 60px">words</textarea>`;
   const host = await openHost({ [SCHOOL]: field }, { headless: false });
   const window = host.windows.create({ width: 600, height: 400, page: { hosts: ['www.school.test'] } });

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { HostPage, HostWindow } from '@/shell';
 import type { BrowserHost } from '@/shell/host';
-import { hasDisplay, openDisplay } from '@test/support/display';
+import { hasDisplay, openDisplayHere } from '@test/support/display';
 import { openHost } from '@test/support/host';
 
 vi.setConfig({ testTimeout: 180_000 });
@@ -40,9 +40,7 @@ async function openWindow(host: BrowserHost): Promise<HostWindow> {
 test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
   '%s, a page enters and leaves the full screen, and its window is as before',
   async (where) => {
-    const display = where === 'headless' ? undefined : await openDisplay();
-    if (display) vi.stubEnv('DISPLAY', display.name);
-    onTestFinished(() => void vi.unstubAllEnvs());
+    const display = where === 'headless' ? undefined : await openDisplayHere();
     const host = await openHost({}, { headless: !display });
     const window = await openWindow(host);
     const whole = host.displays.primary().size.width;
@@ -166,9 +164,7 @@ test.skipIf(!hasDisplay)(
   'a game in a view has the keyboard in full screen, and only its own place afterwards',
   async () => {
     // Nothing on this desktop is kept free, so a maximised window has the same size as in full screen.
-    const display = await openDisplay();
-    vi.stubEnv('DISPLAY', display.name);
-    onTestFinished(() => void vi.unstubAllEnvs());
+    const display = await openDisplayHere();
     const game = `<button style="position: fixed; inset: 0" onclick="document.documentElement.requestFullscreen()">`;
     const host = await openHost({ [SCHOOL]: game }, { headless: false });
     const window = host.windows.create({ page });

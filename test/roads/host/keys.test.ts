@@ -1,5 +1,5 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { hasDisplay, openDisplay } from '@test/support/display';
+import { expect, test } from 'vitest';
+import { hasDisplay, openDisplayHere } from '@test/support/display';
 import { openHost } from '@test/support/host';
 
 const SCHOOL = 'https://www.school.test/';
@@ -8,9 +8,7 @@ const HELD = ['ctrl', 'shift', 'alt'];
 const combinations = Array.from({ length: 8 }, (_, bits) => HELD.filter((_, index) => bits & (1 << index)));
 
 test.skipIf(!hasDisplay)('no key, menu or click opens a part of the browser', { timeout: 240_000 }, async () => {
-  const display = await openDisplay({ desktopKeys: false });
-  vi.stubEnv('DISPLAY', display.name);
-  onTestFinished(() => void vi.unstubAllEnvs());
+  const display = await openDisplayHere({ desktopKeys: false });
   const page = `<header style="app-region: drag; height: 40px"></header>
     <textarea>some words</textarea>`;
   const host = await openHost({ [SCHOOL]: '<p>text</p>', [`${SCHOOL}field`]: page }, { headless: false });
