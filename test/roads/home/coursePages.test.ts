@@ -5,7 +5,7 @@ import { chunk } from 'lodash-es';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
 import { mediaAddress } from '@school/services/coursePages';
-import { lessonById, pupil, roomAddress } from '@school/world';
+import { atSchool, lessonById, now, pupil, roomAddress } from '@school/world';
 import { clientPath } from '@test/support/clientSystem';
 import { testFolder } from '@test/support/tracks';
 import { longPdf } from '@test/support/longPdf';
@@ -343,11 +343,11 @@ test('the about page shows the version, and loads an agreement each time that it
 // This test is the last one, because the class stays open.
 test('a lesson of the calendar is the selected one in its course, and its button opens the class', async () => {
   const lesson = lessonById(7002)!;
-  const day = new Date(lesson.start * 1000);
+  const day = atSchool(lesson.start);
   await app.reload();
   await app.push('/study-center/calendar');
-  if (day.getMonth() !== new Date().getMonth()) await press('上个月');
-  await press(day.toLocaleDateString('sv'));
+  if (!day.isSame(atSchool(now()), 'month')) await press('上个月');
+  await press(day.format('YYYY-MM-DD'));
   await app.person.clicks(lesson.name);
   await app.person.sees('课程列表');
   await expect.poll(() => app.run('document.querySelector(".selected b")?.innerText')).toBe(lesson.name);
