@@ -15,7 +15,7 @@ import { isStuck, replaceLostPage } from './lostPage';
 import { showOfflinePage } from './network';
 import { getOnlinePageUrl, pageList, pagesForArguments, unCode } from './pages';
 import type { Distrust } from './schoolInReach';
-import { getMainWindow, mainWinLoadUrl, setMainWindow, showMainWindow } from './window';
+import { bringToFront, getMainWindow, mainWinLoadUrl, openRooms, setMainWindow, showMainWindow } from './window';
 
 /** The scripts of the first generation. With `isHomePage`, the page's storage follows it to the offline page. */
 function homePageScripts(): PageOptions {
@@ -85,6 +85,9 @@ export class BeforeClass {
     // The error page asks the pupil to open the client again, and the school may have recovered.
     if (urls.length === 0) void isStuck(window).then((mustLoad) => mustLoad && show(getOnlinePageUrl()));
     if (window.isMinimized()) window.restore();
+    // In class, the home window is hidden.
+    const room = openRooms().find((one) => one.isVisible());
+    if (room) bringToFront(room);
   }
 
   /** @offered */

@@ -52,8 +52,14 @@ export function mainWinLoadUrl(url: string, online: boolean, query = ''): void {
 }
 
 /** Returns the open windows of rooms and players. The launch window does not count, as it closes by itself. */
-const openRooms = (): HostWindow[] =>
+export const openRooms = (): HostWindow[] =>
   pupilsWindows().filter((window) => window !== mainWindow && window !== globalBwController.launchBw);
+
+export function bringToFront(window: HostWindow): void {
+  if (window.isMinimized()) window.restore();
+  // The browser takes a minimised window in full screen for one in sight. This brings it back, too.
+  window.focus();
+}
 
 export const isRoomOpen = (): boolean => openRooms().length > 0;
 

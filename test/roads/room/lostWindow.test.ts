@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
+import { startClient } from '@test/support/client';
 import { hasDisplay, openDisplay } from '@test/support/display';
 import { schoolOfFile } from '@test/support/home';
 import { Pupil, patience } from './classes';
@@ -41,4 +42,24 @@ test.skipIf(!hasDisplay)('a class that has lost its window ends, and can be open
   await pupil.atHome();
   await client.do('crash', { window: pupil.home.id });
   expect(await client.ended).toMatchObject({ code: 0, stderr: '' });
+});
+
+test.skipIf(!hasDisplay)('a second start of the client brings a minimised class back', async () => {
+  const display = await openDisplay({ panel: true });
+  const pupil = await Pupil.start(school, display.name);
+  const { client } = pupil;
+  await client.waitFor(() => display.activeWindow().width === 1078);
+  const home = display.inFront();
+  await pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
+  const { pageId } = await pupil.inRoom(1);
+  await client.waitFor(() => display.inFront() !== home);
+  const room = display.inFront();
+  const ways = [async () => display.minimize(room), () => client.run(pageId, 'void ZI2Dodeve.invokeMethod.mini()')];
+  for (const minimize of ways) {
+    await minimize();
+    await client.waitFor(() => display.isMinimized(room));
+    const second = await startClient({ school, dataDir: client.dataDir });
+    await second.ended;
+    await client.waitFor(() => !display.isMinimized(room) && display.inFront() === room);
+  }
 });

@@ -1,5 +1,5 @@
 // Rooms that are entered by a plain address: the older live rooms, and the players of recorded lessons.
-import { getMainWindow } from '@/business/BaseLaunchService/window';
+import { bringToFront, getMainWindow } from '@/business/BaseLaunchService/window';
 import { pupilsWindows } from '@/common/application/windows/ownPage';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
@@ -78,8 +78,7 @@ function isRefused(requester: unknown, address: string): boolean {
   if (!open && !EV2AppInit.isClassSwitching) return false;
   warnOfRefusal(open?.page.url() ?? '', address);
   if (!open || open.id === requester || !open.isVisible()) return true;
-  if (open.isMinimized()) open.restore();
-  open.focus();
+  bringToFront(open);
   return true;
 }
 
