@@ -9,7 +9,8 @@ vi.setConfig({ testTimeout: 240_000 });
 
 const school = await schoolOfFile();
 
-test.skipIf(!hasDisplay)('a class that has lost its window ends, and can be opened again', async () => {
+/** Starts the client on a display, and waits until its home window is in front. */
+async function startAtHome() {
   const display = await openDisplay({ panel: true });
   const pupil = await Pupil.start(school, display.name);
   const { client } = pupil;
@@ -17,6 +18,11 @@ test.skipIf(!hasDisplay)('a class that has lost its window ends, and can be open
   await client.waitFor(() => display.activeWindow().width === 1078);
   const home = display.inFront();
   const enter = (): Promise<unknown> => pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
+  return { display, pupil, client, home, enter };
+}
+
+test.skipIf(!hasDisplay)('a class that has lost its window ends, and can be opened again', async () => {
+  const { display, pupil, client, home, enter } = await startAtHome();
 
   // A person may close a window very early, even when the browser has only just made it.
   for (const ms of [0, 50, 150, 400, 1000]) {
@@ -45,12 +51,8 @@ test.skipIf(!hasDisplay)('a class that has lost its window ends, and can be open
 });
 
 test.skipIf(!hasDisplay)('a second start of the client brings a minimised class back', async () => {
-  const display = await openDisplay({ panel: true });
-  const pupil = await Pupil.start(school, display.name);
-  const { client } = pupil;
-  await client.waitFor(() => display.activeWindow().width === 1078);
-  const home = display.inFront();
-  await pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
+  const { display, pupil, client, home, enter } = await startAtHome();
+  await enter();
   const { pageId } = await pupil.inRoom(1);
   await client.waitFor(() => display.inFront() !== home);
   const room = display.inFront();
