@@ -18,6 +18,11 @@ export class PresentClass {
   /** The class that waits until the present one is over. */
   private next: string | undefined;
 
+  /** Also true for a class that waits for its window, at the beginning or after a crash. */
+  get isOn(): boolean {
+    return this.lesson !== undefined;
+  }
+
   /** The cloud rules in force are already those of the next class. */
   get isNextReady(): boolean {
     return this.next !== undefined;

@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { hosts } from '@school/names';
 import type { WindowInfo } from '@test/support/control';
-import { schoolOfFile } from '@test/support/home';
+import { ask, schoolOfFile } from '@test/support/home';
 import { patience, Pupil } from './classes';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
@@ -201,4 +201,35 @@ test('a class that has got its rules, but no window, is over, too', async () => 
   for (const { id } of others) await client.do('close', { window: id });
   await atHome();
   expect(ends()).toBe(1);
+});
+
+test('a refresh ends the rules of a class that nobody enters, but not of one that is about to open', async () => {
+  const { client, home } = pupil;
+  const call = (reply: string, ...request: string[]) => ask(client, home.pageId, reply, ...request);
+  const refresh = async (): Promise<void> => {
+    await client.run(home.pageId, `KCefClient.invokeMethod('RefreshCloudRules')`);
+    // The client carries out the requests of a page in their order.
+    await call('RetIsNetWorkAlive', 'IsNetWorkAlive');
+  };
+  await call('RetCourseCloudReqCtrl', 'GetCourseCloudReqCtrl', JSON.stringify({ lessonId, courseId: 1 }));
+  expect(await hostOf('asked')).toBe(velkina);
+  await refresh();
+  expect(await hostOf('refreshed')).toBe(www);
+
+  // Between its rules and its window, a class waits for the service that knows the upgrades.
+  let release = (): void => {};
+  const isHeld = new Promise<void>((done) => (release = done));
+  const undo = school.answer('/pellamui/switch/upgrade', () => isHeld.then(() => ({ body: { errNo: 0, data: {} } })));
+  await kinds['a live class'].enter();
+  let asked = 0;
+  await client.waitFor(async () => (await hostOf(`ready-${asked++}`)) === velkina);
+  await refresh();
+  expect(await hostOf('waiting')).toBe(velkina);
+  release();
+  const room = await pupil.inRoom(lessonId);
+  await refresh();
+  expect(await hostOf('in')).toBe(velkina);
+  await pupil.leave(room);
+  await atHome();
+  undo();
 });

@@ -1,5 +1,7 @@
 import { AppManager, IEntryEnum } from '@/business/app-manager';
+import { isRoomOpen } from '@/business/BaseLaunchService/window';
 import { handleLogin, handleLogout } from '@/business/room/app-flow-entry/login';
+import { presentClass } from '@/business/room/presentClass';
 import { canInstall, installFetchedByPage, noteInstaller } from '@/business/upgrade/installer';
 import { UpLoad } from '@/common/monitor';
 import { doubleCloud } from '@/common/network/cloudRules/store';
@@ -53,7 +55,11 @@ export const sessionHandlers = {
     if (!(await doubleCloud.getCourseRules({ lessonId, courseId }))) return;
     event.reply('RetCourseCloudReqCtrl', { errNo: 0, errMsg: '', name: 'RetCourseCloudReqCtrl' });
   },
-  RefreshCloudRules: () => doubleCloud.updateBeforeClassRules(),
+  async RefreshCloudRules() {
+    // A page may have fetched the rules of a class that nobody enters. Any other window could show that class itself.
+    if (!presentClass.isOn && !isRoomOpen()) await doubleCloud.removeCourseRules();
+    await doubleCloud.updateBeforeClassRules();
+  },
 
   NeedUpdate: () => log('NeedUpdate'),
   startUpdate: (event) => event.reply('UpdateDir', { PATH: canInstall() ? noteInstaller() : '' }),
