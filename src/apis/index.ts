@@ -55,6 +55,7 @@ export const NET = `https://${serviceHosts.teachingConfig}`;
 
 // Long connection: mark points, and the data centres as origins and as bare host names.
 export const LCS_MARK_UPLOAD_SERVER = `https://${serviceHosts.realTime}/dusk-lantern/v2/scs`;
+// @offered: the next two.
 export const TX = `https://${serviceHosts.dataCentreTx}/`;
 export const ALI = `https://${serviceHosts.dataCentreAli}/`;
 export const LCS_TX = serviceHosts.dataCentreTx;
@@ -73,6 +74,7 @@ export const STREAM_MEDIA = `https://${serviceHosts.streamMedia}`;
 
 // Public services
 export const IPTOOL = `https://${publicHosts.ipLookup}`;
+/** @offered */
 export const IP_LOCATION = `https://${publicHosts.ipLocation}/json/`;
 export const SEARCH_PORTAL = `https://${publicHosts.searchPortal}`;
 export const DIRECTORY_PORTAL = `https://${publicHosts.directoryPortal}`;

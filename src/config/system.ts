@@ -1,3 +1,4 @@
+// @offered: this file.
 import { basename } from 'node:path';
 import { isDev } from './devMode';
 import { APP_EXE_PATH } from './paths';

@@ -54,7 +54,7 @@ export class LocalData {
     return this.change(key, withoutMember);
   }
 
-  /** Deletes the keys, because no key has a declared default to which it could return. */
+  /** Deletes the keys, because no key has a declared default to which it could return. @offered */
   reset(keys: string | readonly string[]): boolean {
     return this.together(() => {
       for (const key of [keys].flat()) this.del(key);

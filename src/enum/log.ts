@@ -57,6 +57,8 @@ export const interRoomCodeUbs = () =>
     [9, '进教室-开始解压'],
   ]);
 
+// @offered: all that follows.
+
 export const interRoomCodeError = () =>
   new Map<number, string>([
     [1, '进教室-缺少课件数据'],

@@ -36,6 +36,7 @@ export class APPGlobalEventHub {
     return this.hub.once(event, listener as AnyListener);
   }
 
+  /** @offered */
   clear(): void {
     this.hub = new EventHub();
   }

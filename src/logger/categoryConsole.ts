@@ -3,7 +3,10 @@ import type { LineLevel } from './levels';
 import { redactAll } from './message';
 import { logState, writeLine } from './state';
 
-/** The logger of one module. Its lines go through the process console, which the set-up turns into log lines. */
+/**
+ * The logger of one module. Its lines go through the process console, which the set-up turns into log lines. The client
+ * itself uses `debug`, `info`, `warn` and `error`. @offered: the others.
+ */
 export class CategoryConsole {
   constructor(readonly module: string) {}
 

@@ -32,8 +32,8 @@ export class AppInfoKernel {
     }
   }
 
+  // @offered: the next three.
   getAppId = (): Promise<string> => this.once('appId', 'getAppId');
-  // @offered: the next two.
   getAppName = (): Promise<string> => this.once('appName', 'getAppName');
   isTamsel = async (): Promise<boolean> => (await this.getAppName()) === AppName.TAMSEL;
 

@@ -57,9 +57,9 @@ export class CommonUIFacade {
   readonly getCurrentRoom = keptOnceKnown(() => CommonData.getCurrentRoom());
   readonly getLessonId = keptOnceKnown(() => CommonData.getLessonId());
   readonly getCourseId = keptOnceKnown(() => CommonData.getCourseId());
-  readonly getLiveRoomId = keptOnceKnown(() => CommonData.getLiveRoomId());
 
-  // @offered: the next four.
+  // @offered: the next five.
+  readonly getLiveRoomId = keptOnceKnown(() => CommonData.getLiveRoomId());
   readonly defaultSize = defaultSize;
   readonly UIDefaultBounding = UIDefaultBounding;
   readonly HotWordBounding = HotWordBounding;
@@ -152,6 +152,7 @@ export class CommonUIFacade {
     return this.open('Dialog', options, rules, name);
   }
 
+  /** @offered */
   async preload(): Promise<void> {
     await this.commonUIHub.preload({
       name: nameOf(CommonUIType.Preload, 10_000),

@@ -21,7 +21,7 @@ export async function UIDefaultBounding() {
   };
 }
 
-/** Converts fractions of the window to pixels. */
+/** Converts fractions of the window to pixels. @offered */
 export async function HotWordBounding({
   x,
   y,
@@ -39,7 +39,7 @@ export async function HotWordBounding({
 
 /**
  * Returns the place of the course-ware, or undefined in a page without it. Measured each time, as the window may have
- * changed. Only an overlay that is offered to other pages uses it.
+ * changed. @offered
  */
 export function getCoursewareBounding(): Bounding | undefined {
   const block = document.getElementById('courseware-block')?.getBoundingClientRect();
@@ -48,6 +48,7 @@ export function getCoursewareBounding(): Bounding | undefined {
   return { x, y, width: Math.ceil(block.width), height: Math.ceil(block.height) };
 }
 
+/** @offered */
 export function getTextWidth(text: string, font: string): number {
   const context = document.createElement('canvas').getContext('2d');
   if (!context) return DEFAULT_TEXT_WIDTH;

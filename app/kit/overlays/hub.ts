@@ -48,7 +48,7 @@ export class CommonUIHub {
     return this;
   }
 
-  /** Creates the shared resident view before its first use, if the lists have such a view. */
+  /** Creates the shared resident view before its first use, if the lists have such a view. @offered */
   async preload(request: OverlayRequest): Promise<CommonUIContainer | undefined> {
     const kind = CommonUIType.Preload;
     return this.lists.ResidentMultiple.includes(kind) ? this.open(kind, request) : undefined;

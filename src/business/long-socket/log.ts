@@ -2,7 +2,10 @@ import { once } from 'lodash-es';
 import { LCSManagerLog, redact } from '@/logger';
 import { messageOf } from '@/utils/errors';
 
-/** Writes log lines of the category LCSManager. They begin with the name of the part that writes them. */
+/**
+ * Writes log lines of the category LCSManager. They begin with the name of the part that writes them.
+ * @offered: all but `info` and `error`.
+ */
 export class BaseConsole {
   constructor(private readonly part: string) {}
 

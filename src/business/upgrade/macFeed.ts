@@ -28,7 +28,7 @@ export async function modifyUpdateConfig(url: string, file = UPDATE_CONFIG): Pro
   }
 }
 
-/** Returns the feed that is set. */
+/** Returns the feed that is set. @offered */
 export async function presentFeed(): Promise<string> {
   const { url } = parse(await readFile(UPDATE_CONFIG, 'utf8')) as { url: string };
   return checkedAddress(url);

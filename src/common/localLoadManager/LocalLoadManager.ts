@@ -74,8 +74,8 @@ export class LocalLoadManager {
     this.initProtocolDone = true;
   }
 
+  // @offered: the next two.
   _start = (): void => this.preloadHelper.start();
-  /** @offered */
   _stop = (): void => this.preloadHelper.stop();
 
   _queryPrefix(): void {

@@ -49,7 +49,7 @@ async function _rename(sourcePath: string, targetPath: string): Promise<void> {
   }
 }
 
-/** Copies a folder into another one. Files that are only in the other one stay. */
+/** Copies a folder into another one. Files that are only in the other one stay. @offered */
 export async function _merge(from: string, to: string): Promise<true> {
   try {
     await copyEntry(from, to, { overwrite: true });

@@ -83,6 +83,7 @@ export class LectureDownloadManager {
     return ready;
   }
 
+  /** @offered */
   _close(): void {
     this.setAllStop();
     for (const off of this.subscriptions.splice(0)) off();

@@ -25,7 +25,7 @@ export abstract class SignalManager {
 
   constructor(readonly label: string) {}
 
-  /** Listens for short notices that the pupil should see. Returns a function that stops listening. @offered */
+  /** Listens for short notices that the pupil should see. Returns a function that stops listening. */
   static onAction(listener: NoticeListener): () => void {
     SignalManager.listener = [...SignalManager.listener, listener];
     return () => void (SignalManager.listener = SignalManager.listener.filter((other) => other !== listener));

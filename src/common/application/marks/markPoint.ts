@@ -34,4 +34,5 @@ export default markPoint;
 
 export const registerMarkPoint = (type: string, fn: Processor): void => markPoint.register(type, fn);
 export const handleMarkPoint = (type: string, data: unknown): void => markPoint.handleMarkPoint(type, data);
+/** @offered */
 export const setup = (): void => {};

@@ -1,3 +1,4 @@
+// @offered: this file.
 const isParts = (value: unknown): value is ArrayLike<unknown> =>
   typeof value === 'object' && value !== null && !(value instanceof Date) && !(value instanceof RegExp);
 

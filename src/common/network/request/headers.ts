@@ -16,7 +16,7 @@ export class Headers {
     for (const [name, value] of Object.entries(entries)) if (value) this.set(name, value);
   }
 
-  /** Returns the values of a list joined with ",", and null for an unknown name. */
+  /** Returns the values of a list joined with ",", and null for an unknown name. @offered */
   get(name: string): string | null {
     const value = this.map.get(sanitizeKey(name));
     return Array.isArray(value) ? value.join(',') : (value ?? null);
@@ -26,6 +26,7 @@ export class Headers {
     this.map.set(sanitizeKey(name), cleaned(value));
   }
 
+  /** @offered */
   append(name: string, value: unknown): void {
     const old = this.map.get(sanitizeKey(name));
     this.set(name, old === undefined ? value : [old, value].flat());

@@ -42,7 +42,10 @@ function partOf(file: WriteStream): { remove(): Promise<void> } {
   };
 }
 
-/** An answer with any status. Its body can be read once. */
+/**
+ * An answer with any status. Its body can be read once. The client itself only calls `json`. @offered: the other
+ * operations.
+ */
 export class ResponseImpl {
   disturbed = false;
 

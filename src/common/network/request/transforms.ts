@@ -1,4 +1,4 @@
-// Streams through which a body passes on its way into a file.
+// Streams through which a body passes on its way into a file. @offered: this file.
 import { createHash, type BinaryToTextEncoding, type Hash } from 'node:crypto';
 import { Transform, type TransformCallback } from 'node:stream';
 

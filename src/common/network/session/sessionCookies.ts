@@ -25,6 +25,7 @@ export class SessionCookies {
     }
   }
 
+  /** @offered */
   async set(details: CookieToSet): Promise<boolean> {
     try {
       await host.session.cookies.set(details);
@@ -36,6 +37,7 @@ export class SessionCookies {
     }
   }
 
+  /** @offered */
   async remove(url: string, name: string): Promise<boolean> {
     try {
       await host.session.cookies.remove(url, name);

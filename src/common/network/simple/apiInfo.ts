@@ -27,6 +27,8 @@ export const apiInfo = {
 
 export type ApiName = keyof typeof apiInfo;
 
+// @offered: all that follows.
+
 export const routeMap = 'routeMap';
 export const routeMapV2 = 'routeMapV2';
 export const uploadpic = 'uploadpic';

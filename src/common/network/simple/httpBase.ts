@@ -19,7 +19,6 @@ export class HttpBase {
 
 export const httpBase = new HttpBase();
 
-/** It has no operations. @offered */
+// It has no operations. @offered: the next two.
 export class HttpRequest {}
-
 export const httpRequest = new HttpRequest();

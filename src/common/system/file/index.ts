@@ -1,6 +1,10 @@
 import * as fs2 from './fs2';
 
-export { copyFile, compress, decompress, removePath } from './fileBase';
+export { decompress } from './fileBase';
+
+// @offered: all that follows.
+
+export { copyFile, compress, removePath } from './fileBase';
 export { FileOperation } from '../offered/fileOperation';
 export { fs2 };
 export const { isFile, listPaths, removeSync } = fs2;

@@ -23,7 +23,7 @@ export function cpuRecord(systemVersion: string): CpuRecord {
   };
 }
 
-/** Turns the answer of the address look-up into the words of the school's records. */
+/** Turns the answer of the address look-up into the words of the school's records. @offered */
 export const addressText = (answer: string): string =>
   answer.replace('当前', '用户宽带').replace('归属地', '，宽带归属：');
 

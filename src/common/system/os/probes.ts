@@ -132,7 +132,7 @@ function followRoute(host: string) {
   return spawn(program, ['-d', host], { windowsHide: true, signal });
 }
 
-/** Returns all that the route's program writes, however it ends. */
+/** Returns all that the route's program writes, however it ends. @offered */
 export const wholeRoute = (host: string): Promise<Buffer> =>
   buffer(followRoute(host).on('error', () => undefined).stdout);
 

@@ -145,6 +145,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     );
   }
 
+  /** @offered */
   reload(): void {
     this.page.reload();
   }

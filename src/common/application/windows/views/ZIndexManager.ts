@@ -35,6 +35,7 @@ export class ZIndexManager {
     return this.ids.indexOf(id);
   }
 
+  /** @offered */
   at(position: number): number | undefined {
     return this.ids[position];
   }
