@@ -27,8 +27,17 @@ test.each([
   const { pageId } = await homeWindow(client, OFFLINE_PAGE);
   const pupil = new Person(client, pageId);
   await pupil.sees(notice);
-  await pupil.clicks('刷新');
-  await pupil.sees('正在重新连接');
+  for (const [hasNetwork, answer] of [
+    [false, '当前网络不可用，请检查网络设置'],
+    [true, '正在重新连接'],
+  ]) {
+    await client.run(
+      pageId,
+      `Object.defineProperty(navigator, 'onLine', { value: ${hasNetwork}, configurable: true })`,
+    );
+    await pupil.clicks('刷新');
+    await pupil.sees(answer as string);
+  }
   expect(school.requests).toEqual([]);
   router.set('up');
   await homeWindow(client);
