@@ -72,17 +72,19 @@ describe.each(faults)('with %s', (_, fault) => {
   });
 });
 
-test('the greeting shows a name that arrives after the page, with dots only if it was cut', async () => {
+test('the greeting shows a name that arrives after the page, with dots only if it was cut, and calls nobody 同学 twice', async () => {
   const page = await open();
   for (const [uname, shown] of [
-    ['一二三四五六七', '一二三四五六...'],
-    ['一二三四五六', '一二三四五六'],
-    ['一二三四五👩‍🏫七', '一二三四五👩‍🏫...'],
-    [undefined, ''],
+    ['一二三四五六七', '一二三四五六...同学'],
+    ['一二三四五六', '一二三四五六同学'],
+    ['一二三四五👩‍🏫七', '一二三四五👩‍🏫...同学'],
+    ['小明同学', '小明同学'],
+    ['同学2222', '同学2222'],
+    [undefined, '同学'],
   ]) {
     homeAppStore.dispatch('setUserInfo', { uname });
     await page.pass();
-    expect(page.text('h1')).toBe(`Hi，${shown}同学，开始今天的学习吧`);
+    expect(page.text('h1')).toBe(`Hi，${shown}，开始今天的学习吧`);
   }
 });
 
