@@ -335,8 +335,8 @@ describe('the course list', () => {
     expect(page.text('.my-course')).toContain(text);
   });
 
-  const card = (courseId: number, text = '') => ({
-    lmclCourseInfo: { courseId },
+  const card = (courseId: number, text = '', courseStatus = 1) => ({
+    lmclCourseInfo: { courseId, courseStatus },
     lmclCardInfo: { title: `${courseId}`, lmclStatusList: [{ type: 0, text }] },
   });
   async function comeBack(page: { pass: () => Promise<void> }): Promise<void> {
@@ -357,6 +357,12 @@ describe('the course list', () => {
   });
 
   const upTo = (count: number) => Array.from({ length: count }, (_, n) => n + 1);
+  const without = (ids: number[], left: number) => ids.filter((id) => id !== left);
+  /** From now on, the end of the list is in view, so that it loads all pages. */
+  const showEnd = () =>
+    vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: HTMLElement) {
+      return new DOMRect(0, 0, 0, this.matches('.course-list') ? 100 : 0);
+    });
 
   test.each([
     ['first, of several pages', 45, 0],
@@ -376,14 +382,39 @@ describe('the course list', () => {
     expect(page.all('.course-card')).toHaveLength(20);
     ids.splice(place, 0, 99);
     await comeBack(page);
-    // From now on, the end of the list is in view, so that it loads all pages.
-    vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: HTMLElement) {
-      return new DOMRect(0, 0, 0, this.matches('.course-list') ? 100 : 0);
-    });
+    showEnd();
     await comeBack(page);
     await page.pass(5000);
     const titles = page.text('.course-card .title').split('|').map(Number);
     expect(titles).toEqual(place === 30 ? ids : [99, ...upTo(count)]);
+  });
+
+  const line = '以下为已完结课程';
+  const all = upTo(25);
+
+  // The courses are numbered. Those after the first `going` ones have ended.
+  test.each<[string, going: number, before: number[], after: number[], shown: unknown[]]>([
+    ['one has left', 5, all, without(all, 3), [...upTo(5), line, ...all.slice(5)]],
+    ['the last on show has left', 5, all, without(all, 20), [...upTo(5), line, ...all.slice(5)]],
+    ['one has left that many follow', 25, all, without(all, 3), all],
+    ['one is new', 5, all, [0, ...all], [0, ...upTo(5), line, ...all.slice(5)]],
+    ['one is new that has ended', 5, upTo(7), upTo(8), [...upTo(5), line, 8, 6, 7]],
+  ])('has new courses on top and ended ones below their line when %s', async (_, going, before, after, shown) => {
+    let ids = before;
+    const page = await open({
+      lmcourselist: ({ lastOffsetFlag }) => {
+        const next = Number(lastOffsetFlag) + 20;
+        const entries = ids.slice(next - 20, next).map((id) => card(id, '', id > going ? 2 : 1));
+        return { lmclCourseList: entries, hasMore: next < ids.length, offsetFlag: String(next) };
+      },
+    });
+    ids = after;
+    await comeBack(page);
+    await comeBack(page);
+    showEnd();
+    await comeBack(page);
+    await page.pass(5000);
+    expect(page.text('.divider, .course-card .title')).toBe(shown.join('|'));
   });
 
   test.each<[string, Record<string, Reply>]>([

@@ -42,8 +42,10 @@ export interface CoursePage {
 
 export type CourseInfo = CourseEntry['lmclCardInfo'] & CourseEntry['lmclCourseInfo'] & { isFirstEndCourse: boolean };
 
+export const hasEnded = ({ lmclCourseInfo }: CourseEntry): boolean => lmclCourseInfo?.courseStatus === CourseState.End;
+
 export function courseCardsOf(entries: readonly CourseEntry[]): CourseInfo[] {
-  const firstEnded = entries.findIndex(({ lmclCourseInfo }) => lmclCourseInfo?.courseStatus === CourseState.End);
+  const firstEnded = entries.findIndex(hasEnded);
   return entries.map(({ lmclCourseInfo, lmclCardInfo }, n) => ({
     isFirstEndCourse: n === firstEnded,
     courseId: lmclCourseInfo?.courseId,

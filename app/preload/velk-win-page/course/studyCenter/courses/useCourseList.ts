@@ -1,10 +1,11 @@
 // Loads the data of the course column: first the available filters, then the courses page by page.
+import { difference, partition, takeRightWhile } from 'lodash-es';
 import { ref, shallowRef } from 'vue';
 import { isList, listOf } from '@/enum/answers';
 import { $api } from '../../../shell/api';
 import { $toast } from '../../../shell/widgets/toast';
 import { answerOf, type LoadStatus, LoadType } from '../../answers';
-import { type CourseEntry, type CoursePage, type Filter, optionsOf, type StudyConfig } from './records';
+import { type CourseEntry, type CoursePage, type Filter, hasEnded, optionsOf, type StudyConfig } from './records';
 
 const LIMIT = 20;
 const MOST_EMPTY_PAGES = 3;
@@ -41,6 +42,21 @@ const idOf = ({ lmclCourseInfo }: CourseEntry): string => String(lmclCourseInfo?
 function missingIn(list: readonly CourseEntry[], entries: readonly CourseEntry[]): CourseEntry[] {
   const known = new Set(list.map(idOf));
   return entries.filter((entry) => !idOf(entry) || !known.has(idOf(entry)));
+}
+
+/**
+ * Adds the listed courses that the pupil does not see yet. New ones come first, but none that has ended comes before one
+ * that has not. With `hasMore`, further courses wait for the pupil to scroll. If one on show has left the server's list,
+ * the next of these has moved up. It is not new, and comes last.
+ */
+function withNew(present: CourseEntry[], listed: CourseEntry[], hasMore: boolean): CourseEntry[] {
+  const missing = missingIn(present, listed);
+  const firstEnded = present.findIndex(hasEnded);
+  const current = firstEnded < 0 ? present : present.slice(0, firstEnded);
+  const canFollow = (entry: CourseEntry): boolean => hasEnded(entry) || current === present;
+  const next = hasMore ? takeRightWhile(listed, (entry) => missing.includes(entry) && canFollow(entry)) : [];
+  const [ended, others] = partition(difference(missing, next), hasEnded);
+  return [...others, ...current, ...ended, ...present.slice(current.length), ...next];
 }
 
 export function useCourseList() {
@@ -103,7 +119,7 @@ export function useCourseList() {
       const lmclCardInfo = fresh.get(idOf(entry))?.lmclCardInfo;
       return lmclCardInfo ? { ...entry, lmclCardInfo } : entry;
     });
-    myCourseList.value = [...missingIn(present, [...fresh.values()]), ...present];
+    myCourseList.value = withNew(present, [...fresh.values()], hasMore.value);
   }
 
   /** Asks for what has changed since the last load. A failure changes nothing. */
