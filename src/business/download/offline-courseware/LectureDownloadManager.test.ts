@@ -132,13 +132,12 @@ it('a lesson does not mix with the files of one that the index has forgotten', a
   expect(readFileSync(join(folder, '0.ts'))).toEqual(body);
 });
 
-it('a recording that is downloaded under a new id removes its folder that the index has forgotten', async () => {
-  hasBegun(lesson('known'));
-  for (const path of ['7_known/a.m3u8', '7_forgotten/a.m3u8', '7_other/b.m3u8', '8_forgotten/a.m3u8'])
-    write(join(video, path), 'x');
+it('a new lesson leaves the folders alone that the index does not name', async () => {
+  // Schools may give all their playlists the same name.
+  for (const name of ['7_moving', '8_unread']) write(join(video, name, 'a.m3u8'), 'x');
   await ask('startDownload', lesson('new'));
   expect(await done('new')).toMatchObject({ code: 200 });
-  expect(readdirSync(video).toSorted()).toEqual(['7_known', '7_new', '7_other', '8_forgotten']);
+  expect(readdirSync(video).toSorted()).toEqual(['7_moving', '7_new', '8_unread']);
 });
 
 it('adds what another home application has left in the store for the lesson’s player', async () => {
