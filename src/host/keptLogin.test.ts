@@ -77,6 +77,18 @@ test.each<[string, Cookie[], givenAfterAMinute: number]>([
   expect(existsSync(file)).toBe(false);
 });
 
+test.each([
+  ['is right', '2026-02-01', true],
+  // The browser would end the cookie after 400 days, and thus as soon as the clock is right.
+  ['is years behind', '2001-01-01', false],
+])('if the clock %s, the cookie that the browser gets back has an end or not', (_, today, hasEnd) => {
+  const expires = Date.parse('2026-03-01') / 1000;
+  writeFileSync(file, JSON.stringify([{ ...lasting, expires }]));
+  vi.setSystemTime(today);
+  expect(new KeptLogin(file).restore()).toBe('v');
+  expect(given.map((one) => one.expires)).toEqual([hasEnd ? expires : undefined]);
+});
+
 test('the browser gets a login that it does not know, and a login that has ended meanwhile is not kept', async () => {
   const login = new KeptLogin(file);
   await login.keep('late', () => false);

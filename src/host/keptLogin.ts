@@ -15,6 +15,16 @@ type KeptCookie = Cookie & { writtenTo?: string };
 /** The browser writes its cookies late, but not later than this. */
 const WRITTEN_AFTER_MS = 60_000;
 
+/** The browser lets no cookie live longer than this. */
+const LONGEST_LIFE_S = 400 * 86_400;
+
+/**
+ * If the clock is years behind, as with an empty battery, the browser would end the cookie as soon as the clock is right.
+ * Without an end, the cookie lives as long as the browser runs, and each start gives it back.
+ */
+const outlivingClock = (cookie: Cookie): Cookie =>
+  (cookie.expires ?? 0) > Date.now() / 1000 + LONGEST_LIFE_S ? { ...cookie, expires: undefined } : cookie;
+
 /** Returns every login cookie that the browser has. */
 const loginCookies = async (): Promise<Cookie[]> =>
   (await host.session.cookies.get({ name: LOGIN_COOKIE })).filter(({ domain }) => isCookieDomain(domain));
@@ -64,7 +74,9 @@ export class KeptLogin {
     const store = host.session.cookies.store();
     for (const { writtenTo, ...cookie } of cookies) {
       if (store && writtenTo === store) continue;
-      giveToBrowser(cookie).catch((error: Error) => APPInitLog.error('登录状态恢复失败', error.message));
+      giveToBrowser(outlivingClock(cookie)).catch((error: Error) =>
+        APPInitLog.error('登录状态恢复失败', error.message),
+      );
     }
     this.settleLater();
     return cookies[0]?.value ?? '';
