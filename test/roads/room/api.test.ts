@@ -84,9 +84,9 @@ const globals = [...new Set(Object.values(kinds).flatMap((kind) => kind.globals)
 test('the page API of each kind of window and view has exactly its own members, in order', async () => {
   const { client } = room;
   const lesson = { id: 5, name: 'Fractions' };
-  await client.do('store', { set: { OFFLINE_CACHE_DATA: { 9: { 5: lesson } } } });
+  await client.do('store', { set: { OFFLINE_CACHE_DATA: { 9: { '5.1': lesson } } } });
   const opened = async (script: string): Promise<number> =>
-    (await client.do('open', { url: school.url('course', '/room?uid=9&id=5'), script }, 60_000)).pageId;
+    (await client.do('open', { url: school.url('course', '/room?uid=9&id=5.1'), script }, 60_000)).pageId;
   const pages: Record<string, number> = {
     bw: room.page,
     bwSanlive: await opened('bwSanlive'),
@@ -104,7 +104,7 @@ test('the page API of each kind of window and view has exactly its own members, 
       globals: globals.filter((name) => kinds[kind].globals.includes(name)),
     });
   }
-  expect(await client.run(pages.offlineBwPreload, 'ZI2Dodeve.extInfo')).toMatchObject({ ...lesson, id: '5' });
+  expect(await client.run(pages.offlineBwPreload, 'ZI2Dodeve.extInfo')).toMatchObject({ ...lesson, id: '5.1' });
   expect(await client.run(pages.bv, '[ZI2Dodeve.__containerId__, ZI2Dodeve.__browserWindowId__]')).toEqual([
     pages.bv,
     room.window,

@@ -20,8 +20,11 @@ interface Lesson {
 /** Returns the stored record of the lesson that the page's address names. Throws if there is none. */
 function offlineLesson(localData: PageLocalData, address: URLSearchParams): Lesson {
   const [uid, id] = [address.get('uid'), address.get('id')];
-  // With all lessons of all pupils, the player would open half a second later.
-  const lesson = localData.get(`OFFLINE_CACHE_DATA.${uid}.${id}`) as Lesson | undefined;
+  const ofPupil = `OFFLINE_CACHE_DATA.${uid}`;
+  // With all lessons, the player would open half a second later. But a key cannot name an id that contains a dot.
+  const lesson = id?.includes('.')
+    ? (localData.get(ofPupil) as Record<string, Lesson> | undefined)?.[id]
+    : (localData.get(`${ofPupil}.${id}`) as Lesson | undefined);
   const switches = localData.get('GRAY_CONFIG') as Record<string, unknown> | undefined;
   if (!lesson) throw new Error(`no lesson ${id} of ${uid}`);
   // Earlier clients have not added this to lessons that an earlier home application had finished.
