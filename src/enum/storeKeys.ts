@@ -64,6 +64,7 @@ export const LocalDataKey = {
   STARTS_AGAIN: 'STARTS_AGAIN',
   PLACES_IN_LESSONS: 'PLACES_IN_LESSONS',
   HAS_SIGNED_OUT: 'HAS_SIGNED_OUT',
+  OWN_ROOT: 'OWN_ROOT',
 } as const;
 export type LocalDataKey = (typeof LocalDataKey)[keyof typeof LocalDataKey];
 

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, w
 import { dirname, join, relative } from 'node:path';
 import { mapValues } from 'lodash-es';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import { getOfflineVideoPath } from '@/common/system/file-manager/folders';
+import { forgetFormerRoot, getOfflineVideoPath } from '@/common/system/file-manager/folders';
 import { getOfflineDataFromLocalData, removeOffLineLectureFiles } from '@/common/system/file-manager/lessons';
 import { listedLessons } from '@/common/system/file-manager/reach';
 import { baseRegedit, DivoDadevivSetting } from '@/common/system/os/regedit';
@@ -27,7 +27,7 @@ function write(path: string, content = 'content'): string {
 }
 
 beforeEach(() => {
-  localData.reset(['OFFLINE_CACHE_DATA', 'OFFLINE_TRANSFER']);
+  localData.reset(['OFFLINE_CACHE_DATA', 'OFFLINE_TRANSFER', 'OWN_ROOT']);
   for (const folder of [video, oldRoot]) rmSync(folder, { recursive: true, force: true });
 });
 
@@ -106,6 +106,24 @@ it('lessons and the folder for new ones move together with the data folder', asy
   await prepareOfflineRoot();
   expect(getOfflineVideoPath()).toBe(video);
   expect(getOfflineDataFromLocalData(7)).toEqual({ moved: record('moved', root), ...others });
+});
+
+it.each([
+  ['follows the data folder from where it was at the last start', '/home/old', '/home/old', ''],
+  [
+    'stays if the pupil has chosen it, even if it looks like the client’s own',
+    '/media/disk',
+    '/home/old',
+    '/media/disk',
+  ],
+])('the folder for new lessons %s', (_, root, ownRoot, left) => {
+  const own = dirname(video);
+  const inFolder = (folder: string) => folder && join(folder, relative(dirname(dirname(dirname(own))), own));
+  localData.set('cacheVideo', join(inFolder(root), '/'));
+  localData.set('OWN_ROOT', inFolder(ownRoot));
+  onTestFinished(() => void localData.reset('cacheVideo'));
+  for (let starts = 0; starts < 2; starts++) forgetFormerRoot();
+  expect(dirname(getOfflineVideoPath())).toBe(inFolder(left) || own);
 });
 
 describe('a drive that the pupil has chosen for lessons', () => {

@@ -5,6 +5,7 @@ import { APP_DESKTOP_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
 import { localData } from '@/data/localData';
 import { FILE_DIR } from '@/enum/file';
 import { OfflineFile_SUB_PATH_ENUM } from '@/enum/paths';
+import { LocalDataKey } from '@/enum/storeKeys';
 import { host } from '@/shell';
 import { isPlainName } from '@/utils/preload';
 import { givenPath } from '../file/guard';
@@ -59,10 +60,16 @@ const OWN_END = APP_USER_LOCAL_OFFLINE_PATH.slice(dirname(dirname(dirname(APP_US
  */
 export const isFormerRoot = (root: string): boolean => root !== APP_USER_LOCAL_OFFLINE_PATH && root.endsWith(OWN_END);
 
-/** The own root is remembered like a chosen one, but has to move with the data folder. */
+/**
+ * The own root is remembered like a chosen one, but has to move with the data folder. So each start notes where it is. A
+ * folder that only looks like it has been chosen, perhaps after moving the data to a larger drive.
+ */
 export function forgetFormerRoot(): void {
-  const root = localData.get<string>(FILE_DIR.cacheVideo);
-  if (root && isFormerRoot(resolve(root))) localData.del(FILE_DIR.cacheVideo);
+  const root = resolve(localData.get<string>(FILE_DIR.cacheVideo) || APP_USER_LOCAL_OFFLINE_PATH);
+  const former = localData.get<string>(LocalDataKey.OWN_ROOT);
+  // Earlier clients have not noted it.
+  if (isFormerRoot(root) && root === (former ?? root)) localData.del(FILE_DIR.cacheVideo);
+  localData.set(LocalDataKey.OWN_ROOT, APP_USER_LOCAL_OFFLINE_PATH);
 }
 
 export const getOfflineVideoPath = (): string => join(offlineRoot(), OfflineFile_SUB_PATH_ENUM.VIDEO);
