@@ -93,7 +93,7 @@ async function askOthers(): Promise<void> {
 async function startServices(): Promise<void> {
   getMainWindow()?.once('ready-to-show', () => {
     askOthers().catch((error: unknown) => APPInitLog.error('askOthers', error));
-    void removeUnused();
+    void time.confirmed.then(removeUnused);
   });
   localData.set('pluginCrashNmu', 0);
   const toolReady = timePhase('配置工具');

@@ -40,3 +40,12 @@ export async function removeUnchanged(folder: string, since: number): Promise<vo
     if ((await lastChange(path)) <= since) await remove(path);
   }
 }
+
+/** Removes the entries of a folder that were changed first, until no more than `most` are left. */
+export async function removeOldest(folder: string, most: number): Promise<void> {
+  const names = await namesIn(folder);
+  if (names.length <= most) return;
+  const changes = await Promise.all(names.map(async (name) => ({ name, at: await lastChange(join(folder, name)) })));
+  const oldest = changes.toSorted((one, other) => one.at - other.at).slice(0, -most);
+  for (const { name } of oldest) await remove(join(folder, name));
+}

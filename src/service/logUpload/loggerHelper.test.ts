@@ -20,6 +20,7 @@ let uid: number | undefined;
 let answers: { status: number; data: string }[];
 let sent: { names: string[]; fields: Record<string, string>; files: Record<string, string> }[];
 let lines: string[];
+let clockConfirmed: Promise<void>;
 
 beforeEach(() => {
   root = mkdtempSync(join(tmpdir(), 'upload-'));
@@ -29,6 +30,7 @@ beforeEach(() => {
   answers = [];
   sent = [];
   lines = [];
+  clockConfirmed = Promise.resolve();
   vi.spyOn(console, 'log').mockImplementation((...args: unknown[]) => void lines.push(args.map(String).join(' ')));
 });
 afterEach(() => {
@@ -94,6 +96,7 @@ function helper(isDev = false): LoggerHelper {
     appOs: 'win',
     userId: () => uid,
     sleep: () => Promise.resolve(),
+    clockConfirmed,
   });
   made.urlLibRequestInstance = client;
   return made;
@@ -164,11 +167,21 @@ describe('at start', () => {
     EventRegister.EmitEvent(EventName.MainWindowReady);
     await made._action();
     expect(sent.map(({ fields }) => fields.logId)).toHaveLength(1);
-    expect(filesIn(log)).toEqual(['a-simple.log', 'now-simple.log']);
+    await eventually(() => expect(filesIn(log)).toEqual(['a-simple.log', 'now-simple.log']));
   });
 
-  it('removes what has not changed for eight days', async () => {
+  it('keeps only the latest thousand logs as long as nobody knows whether the clock is right', async () => {
+    clockConfirmed = new Promise(() => {});
+    for (let age = 1; age <= 1000; age++) put(`log/${age}.log`, '', age);
+    await start({ isDev: true });
+    const left = readdirSync(log);
+    expect([left.length, left.includes('997.log'), left.includes('1000.log')]).toEqual([1000, true, false]);
+  });
+
+  it('removes what has not changed for eight days, but only once the clock is known to be right', async () => {
     uid = undefined;
+    let confirm!: () => void;
+    clockConfirmed = new Promise((done) => (confirm = done));
     put('log/8.log', '', 8.001);
     put('log/7.log', '', 7.99);
     put('uploadlog/8-bootstrape/a.log', '', 9);
@@ -179,8 +192,11 @@ describe('at start', () => {
       utimesSync(join(root, folder), time, time);
     }
     await start();
-    expect(readdirSync(log)).toEqual(['7.log', 'crashlog', 'krvsdk', 'now-simple.log']);
-    expect(readdirSync(upload)).toEqual([]);
+    expect(readdirSync(log)).toContain('8.log');
+    expect(readdirSync(upload)).toHaveLength(2);
+    confirm();
+    await eventually(() => expect(readdirSync(upload)).toEqual([]));
+    await eventually(() => expect(readdirSync(log)).toEqual(['7.log', 'crashlog', 'krvsdk', 'now-simple.log']));
     expect(lines.join()).toContain('用户uid不存在');
   });
 });

@@ -13,7 +13,7 @@ import { flushLogs, HttpLog, LogLogger } from '@/logger';
 import { dateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';
 import { EventName, EventRegister } from '@/utils/events';
-import { filesAt, namesIn, removeUnchanged } from './cleaning';
+import { filesAt, namesIn, removeOldest, removeUnchanged } from './cleaning';
 import { copiedFiles, copyFiles } from './copies';
 import { realSettings, type LogUploadSettings } from './settings';
 import { copyStore } from './storeCopy';
@@ -22,6 +22,8 @@ import type { UploadClient } from './uploadForm';
 const DAY = 86_400_000;
 /** Logs that have not changed for this number of days are removed. */
 const KEPT_DAYS = 8;
+/** How many files and folders a client keeps that never reaches the school. These are the logs of some hundred runs. */
+const MOST_ENTRIES = 1000;
 
 /** The log id in an archive's name. Other versions of the client put it in braces. */
 const idInName = /\{?\d+\}?-\d\d-\d\d-\d+/;
@@ -93,13 +95,17 @@ export class LoggerHelper {
       // Classes send their logs even if the start has failed.
       this.isBootstrap = false;
     }
-    // Expired logs are copied and sent once more before they are deleted.
+    const failed = (error: unknown): void => LogLogger.error('日志清理失败', error);
+    const { logFolder, uploadFolder, clockConfirmed } = this.settings;
     try {
+      // Expired logs are copied and sent once more before they are deleted.
       await earlierLogs;
-      await this._clear();
+      for (const folder of [logFolder, uploadFolder]) await removeOldest(folder, MOST_ENTRIES);
     } catch (error) {
-      LogLogger.error('日志清理失败', error);
+      failed(error);
     }
+    // With a wrong clock, all logs can look old.
+    void clockConfirmed.then(() => this._clear()).catch(failed);
   }
 
   /** Sends the logs of earlier runs at the start. Later, when a class ends, sends all logs and the persistent store. */

@@ -15,6 +15,7 @@ import {
   logBasePath,
   MediaSDKLogPath,
 } from '@/logger/paths';
+import { time } from '@/service/time';
 import { sleep } from '@/utils/timer';
 
 export interface LogUploadSettings {
@@ -30,6 +31,8 @@ export interface LogUploadSettings {
   /** Returns the pupil who is logged in, or else the last one who was. */
   userId: () => string | number | undefined;
   sleep: (ms: number) => Promise<void>;
+  /** Resolves once the clock is known to be right. */
+  clockConfirmed: Promise<void>;
 }
 
 export const realSettings: LogUploadSettings = {
@@ -50,4 +53,5 @@ export const realSettings: LogUploadSettings = {
   appOs: runtimeConfig.appOs,
   userId: () => studentAppConfig._getUid() || localData.get<string | number>('appInfo.uid') || undefined,
   sleep,
+  clockConfirmed: time.confirmed,
 };

@@ -62,6 +62,17 @@ it('learns the time of the school from its answers, once a minute', () => {
   expect(clock._getNowTimeStamp() - Date.now()).toBeLessThan(1100);
 });
 
+it.each([
+  ['8 hours ahead, as with a wrong time zone', 8, true],
+  ['61 days ahead', 61 * 24, false],
+  ['years behind', -25 * 365 * 24, false],
+])('an answer of the school confirms the clock, or not: %s', async (_, hours, isConfirmed) => {
+  const clock = new Time(undefined, () => 0);
+  clock._syncServerTime(inTime(-hours * HOUR).toUTCString());
+  const confirmed = clock.confirmed.then(() => true);
+  expect(await Promise.race([confirmed, new Promise((done) => setImmediate(done, false))])).toBe(isConfirmed);
+});
+
 it('goes on by itself when the system clock is set, and while the machine sleeps', () => {
   vi.useFakeTimers({ toFake: ['Date', 'performance'], now: 0 });
   onTestFinished(() => void vi.useRealTimers());

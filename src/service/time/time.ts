@@ -5,10 +5,19 @@ import { updateNtpDate } from './updateNtpDate';
 
 const syncLimit = 60_000;
 
+/** Clocks that are some hours off are common, and do not matter where days are counted. */
+const DAY_MS = 86_400_000;
+
 /** Tells the school's time, even if the system clock is wrong. */
 export class Time {
   private static instance: Time | undefined;
   private lastSyncTime = -Infinity;
+  private confirm!: () => void;
+  /**
+   * Resolves once an answer of the school has shown that the system clock tells the right day. Wait for this before
+   * deleting anything for its age.
+   */
+  readonly confirmed = new Promise<void>((done) => (this.confirm = done));
 
   constructor(
     private readonly networkTime: { _bootstrap(): Promise<void> } = updateNtpDate,
@@ -32,6 +41,7 @@ export class Time {
     // The system clock may be set at any moment, also by the client. The school's time must not jump with it.
     const schoolTime = (): number => serverTime + Math.round(this.clock() - now);
     memoryData.derive(MemoryKey.ServerDiffTime, () => schoolTime() - Date.now());
+    if (Math.abs(serverTime - Date.now()) < DAY_MS) this.confirm();
   }
 
   _getNowTimeStamp(): number {
