@@ -1,31 +1,46 @@
 // @vitest-environment jsdom
+// @vitest-environment-options { "url": "https://client.invalid/lecture/7/game/" }
 import { beforeEach, expect, test } from 'vitest';
-import { changeBuiltIn, makeRoom } from './pageStorage';
-
-const lengths = () =>
-  Object.fromEntries(Object.entries<string>({ ...localStorage }).map(([key, val]) => [key, val.length]));
-const MOST = 5_000_000;
+import { changeBuiltIn, holdRoom, storageEntries } from './pageStorage';
 
 beforeEach(() => localStorage.clear());
 
-test('only a full storage loses entries, the largest first, and the pupil’s entries last', () => {
-  Object.assign(localStorage, { small: '1', game: '2'.repeat(MOST / 2), pupil: '3'.repeat(MOST / 4) });
-  makeRoom();
-  expect(lengths()).toEqual({ small: 1, game: MOST / 2, pupil: MOST / 4 });
+/** Fills the storage to its last character. */
+function fill(): void {
+  for (let length = 2 ** 22; length >= 1; length /= 2) {
+    try {
+      localStorage.setItem(`level${length}`, '#'.repeat(length));
+    } catch {
+      // The next one is smaller.
+    }
+  }
+}
 
-  localStorage.level = '4'.repeat(MOST / 4 - 100);
-  changeBuiltIn([
-    { key: 'pupil', val: '5'.repeat(MOST / 4 + 1000) },
-    { key: 'small', val: null },
-  ]);
-  expect(lengths()).toEqual({ level: MOST / 4 - 100, pupil: MOST / 4 + 1000 });
+test('a game that fills the storage leaves room for the built-in pages, and loses nothing', () => {
+  const pupil = { key: 'pupil', val: '小明'.repeat(30_000) };
+  holdRoom();
+  fill();
+  const game = storageEntries();
+  changeBuiltIn([pupil]);
+  expect(storageEntries()).toEqual([...game, pupil]);
+
+  // What is left now is held again.
+  holdRoom();
+  fill();
+  const later = { key: 'later', val: '1'.repeat(60_000) };
+  changeBuiltIn([later]);
+  expect(storageEntries()).toEqual(expect.arrayContaining([...game, pupil, later]));
 });
 
-test('a game’s entry among the changes is left out if there is no other way', () => {
-  localStorage.game = '1'.repeat(MOST - 10);
+test('if the room is not enough, the largest entries of a built-in page are left out', () => {
+  fill();
+  const game = storageEntries();
   changeBuiltIn([
-    { key: 'game', val: localStorage.game as string },
-    { key: 'pupil', val: '小明' },
+    { key: 'drafts', val: '1'.repeat(2 ** 22) },
+    { key: 'pupil', val: null },
+    { key: 'pupil', val: '小明'.repeat(100) },
+    { key: game[0].key, val: null },
   ]);
-  expect(lengths()).toEqual({ pupil: 2 });
+  const keys = game.map(({ key }) => key);
+  expect(storageEntries().map(({ key }) => key)).toEqual([...keys.slice(1), 'pupil']);
 });

@@ -1,3 +1,6 @@
+// The built-in pages share their storage with course-ware, where games keep what pupils have reached. A game may fill it.
+// So course-ware holds some room, which the built-in pages take.
+import { LOCAL_ORIGIN } from '../sharedIPC/localAddress';
 import type { StorageChange } from '../sharedIPC/privateChannels';
 
 export interface StorageEntry {
@@ -5,15 +8,33 @@ export interface StorageEntry {
   val: string;
 }
 
-/** Characters that must be free for what the built-in pages store later, such as the pupil's place in a lesson. */
-const ROOM = 2 ** 18;
+const HELD = 'client_room';
+/** In characters. The browser's limit is about five million. */
+const ROOM = 2 ** 17;
+
+/** Called in course-ware, before its scripts. If less is free, it holds that. */
+export function holdRoom(): void {
+  if (location.origin !== LOCAL_ORIGIN || localStorage.getItem(HELD)) return;
+  for (let [held, size] = ['', ROOM]; size >= 1 && held.length < ROOM; size /= 2) {
+    const more = held + ' '.repeat(size);
+    try {
+      localStorage.setItem(HELD, more);
+      held = more;
+    } catch {
+      // Half of it may fit.
+    }
+  }
+}
+
+/** Called in each window with a built-in page that stores something, before its first script. */
+export const takeRoom = (): void => localStorage.removeItem(HELD);
 
 /** Returns all entries of the page's storage, in their order. */
 export const storageEntries = (): StorageEntry[] =>
   Array.from({ length: localStorage.length }, (_, index) => {
     const key = localStorage.key(index)!;
     return { key, val: localStorage.getItem(key)! };
-  });
+  }).filter(({ key }) => key !== HELD);
 
 export function change(changes: readonly StorageChange[]): void {
   for (const { key, val } of changes) {
@@ -22,49 +43,17 @@ export function change(changes: readonly StorageChange[]): void {
   }
 }
 
-/** Returns false if there is no room for the changes, or for what comes after them. */
-function changeWithRoom(changes: readonly StorageChange[]): boolean {
-  const key = 'client_room_for_more';
-  try {
-    change(changes);
-    localStorage.setItem(key, ' '.repeat(ROOM));
-    return true;
-  } catch {
-    return false;
-  } finally {
-    localStorage.removeItem(key);
-  }
-}
-
-/** Returns all entries, first those that are not in the changes, and of both kinds the largest first. */
-function leastNeeded(changes: readonly StorageChange[]): StorageEntry[] {
-  const given = new Set(changes.map(({ key }) => key));
-  return storageEntries().sort(
-    (one, other) => Number(given.has(one.key)) - Number(given.has(other.key)) || other.val.length - one.val.length,
-  );
-}
-
-/**
- * Makes the changes in a built-in page. Course-ware has the same storage, where games keep what pupils have reached, and
- * a game may have filled it. Then as many entries go as the built-in pages need room.
- */
+/** Makes the changes in a built-in page. If there is not enough room, the largest entries are left out. */
 export function changeBuiltIn(changes: readonly StorageChange[]): void {
-  let wanted = changes;
-  let entries: StorageEntry[] | undefined;
-  while (!changeWithRoom(wanted)) {
-    entries ??= leastNeeded(changes);
-    if (entries.length === 0) return;
-    const gone = new Set<string>();
-    for (let freed = 0; freed < ROOM && entries.length > 0;) {
-      const { key, val } = entries.shift()!;
-      localStorage.removeItem(key);
-      gone.add(key);
-      freed += key.length + val.length;
+  takeRoom();
+  // Of several changes of an entry, the last one counts.
+  const last = [...new Map(changes.map((one) => [one.key, one])).values()];
+  const sizeOf = ({ val }: StorageChange): number => val?.length ?? -1;
+  for (const one of last.sort((a, b) => sizeOf(a) - sizeOf(b))) {
+    try {
+      change([one]);
+    } catch (error) {
+      console.warn(`no room for ${one.key}`, error);
     }
-    // An earlier offline page may have handed a game's entries on.
-    wanted = wanted.filter(({ key }) => !gone.has(key));
   }
 }
-
-/** Called in each window with a built-in page that stores something, before its first script. */
-export const makeRoom = (): void => changeBuiltIn([]);

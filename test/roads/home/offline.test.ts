@@ -72,10 +72,11 @@ test('the offline page knows the pupil although a game has filled the storage th
   const folder = join(localFolder(client), 'Temp/lecture/7/game');
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, 'index.html'), '<title>Game</title><p>Game');
-  const game = await client.do('open', { url: 'https://client.invalid/lecture/7/game/' }, patience);
+  const game = await client.do('open', { url: 'https://client.invalid/lecture/7/game/', script: 'bv' }, patience);
   const fill = `localStorage.score = '12'; for (let length = 2 ** 22; length >= 1; length /= 2)
-    try { localStorage['level' + length] = '#'.repeat(length) } catch {}`;
-  await client.run(game.pageId, fill);
+    try { localStorage['level' + length] = '#'.repeat(length) } catch {}
+    Object.keys(localStorage).filter((key) => /score|level/.test(key))`;
+  const saved = await client.run(game.pageId, fill);
   await expect(client.run(game.pageId, `localStorage.more = '1'`)).rejects.toThrow('quota');
   await client.do('close', { window: game.id });
 
@@ -83,8 +84,7 @@ test('the offline page knows the pupil although a game has filled the storage th
   await run('dispatchEvent(new Event("offline"))');
   await homeWindow(client, OFFLINE_PAGE);
   await expect.poll(() => run('document.querySelector(".user-info")?.textContent'), { timeout: patience }).toBe('小明');
-  // Only as much has gone as the client's own pages need.
-  expect(await run('[localStorage.score, localStorage.level524288?.length]')).toEqual(['12', 2 ** 19]);
+  expect(await run('Object.keys(localStorage)')).toEqual(expect.arrayContaining(saved as string[]));
   undo();
 });
 

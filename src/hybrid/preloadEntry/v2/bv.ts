@@ -1,5 +1,6 @@
 // Runs in the pages of a view before their scripts, but not in their frames.
 import { write } from '../../render/pageConsole';
+import { holdRoom } from '../../render/pageStorage';
 import { openPage, setUp } from '../../render/v2/members';
 import { addCompatibility, addHttpRequest } from '../../render/v2/viewPage';
 import type { PageMessenger } from '../../sharedIPC/messenger';
@@ -14,6 +15,7 @@ setUp('preload-bv挂载出错', () => {
   addHttpRequest(page);
   page.add('httpRequst', 'httpRequest');
   addCompatibility(client, page);
+  holdRoom();
   write('bv preload init done');
   client.send('crashReport', 'BV');
 });

@@ -2,7 +2,7 @@ import { keptEntries, KeptEntry, ofPresentPupil } from '@/enum/storeKeys';
 import { LOCAL_ORIGIN } from '../../sharedIPC/localAddress';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import type { StorageChange } from '../../sharedIPC/privateChannels';
-import { change, changeBuiltIn, makeRoom, storageEntries } from '../pageStorage';
+import { change, changeBuiltIn, storageEntries, takeRoom } from '../pageStorage';
 import type { InvokeMethodBody } from './invokeMethods';
 import type { KCefClient } from './KCefClient';
 
@@ -62,7 +62,7 @@ export function openHomeStorage(
     make(client.callSync('homeStorage/take'));
     if (isLocal) client.send('homeStorage/begun', storageEntries());
     changeWithPupil(client, methods);
-  } else if (isTop && isLocal) makeRoom();
+  } else if (isTop && isLocal) takeRoom();
   // The built-in players may still be open when the school is back and the offline page is gone.
   const give = isHomePage || (isTop && isLocal) ? keepEntries(api) : undefined;
   if (isHomePage) {
