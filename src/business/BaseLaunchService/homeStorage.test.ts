@@ -66,3 +66,20 @@ test('changes made in the offline page reach the online page, even if its first 
   await storage.leaveOffline(page);
   expect(storage.take(ONLINE)).toEqual([]);
 });
+
+test('no later offline page gets what a game had stored when the last one was left', async () => {
+  const speed = (val: string): StorageEntry => ({ key: 'speed', val });
+  const game = { key: 'level', val: '1' };
+  let saved: unknown = [[speed('1')]];
+  const file = { createFile: (data: unknown) => void (saved = data), readFile: async () => saved };
+  const storage = new HomeStorage(file as ConstructorParameters<typeof HomeStorage>[0], {
+    get: () => undefined,
+    del: () => true,
+  });
+  const page = Object.assign(new FakePage(), { url: () => OFFLINE }) as unknown as HostPage;
+  await storage.readyForOffline();
+  storage.take(OFFLINE);
+  storage.begun(OFFLINE, [game, speed('1')]);
+  storage.arrived(page, [[game, speed('2')]]);
+  expect(saved).toEqual([[speed('2')]]);
+});

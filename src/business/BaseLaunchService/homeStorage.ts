@@ -42,6 +42,11 @@ function changesBetween(before: readonly StorageEntry[], after: readonly Storage
   ];
 }
 
+function withChanges(entries: readonly StorageEntry[], changes: readonly StorageChange[]): StorageEntry[] {
+  const all = new Map([...entries, ...changes].map(({ key, val }) => [key, val]));
+  return [...all].flatMap(([key, val]) => (val === null ? [] : { key, val }));
+}
+
 /**
  * Carries the pupil's page storage between the online and the offline home page, because the browser keeps them apart.
  * A page hands its storage over before it is replaced. The next page gets it before its first script runs.
@@ -52,6 +57,10 @@ export class HomeStorage {
   private next: { isLocal: boolean; changes: StorageChange[] } | undefined;
   /** The storage with which the offline page began. Kept until the online page has got the changes since then. */
   private offline: StorageEntry[] | undefined;
+  /** What the offline page has changed in its storage since then. */
+  private changes: StorageChange[] = [];
+  /** The part of that storage which comes from the file. */
+  private filed: StorageEntry[] = [];
   /** What the first online page of this run has to know of the login. Its storage cannot be reached before. */
   private login: readonly StorageChange[] = [];
   /** True while the offline page begins. The error page is local too, but gets no storage of the pupil. */
@@ -78,9 +87,16 @@ export class HomeStorage {
     });
   }
 
-  /** Called when a page has handed over its storage. `saved` is a list with one element: the list of the entries. */
+  /**
+   * Called when a page has handed over its storage. `saved` is a list with one element: the list of the entries. The offline
+   * page shares its storage with games. Their entries stay out of the file, or else a later offline page would put them in
+   * the place of newer ones.
+   */
   arrived(page: HostPage, saved: unknown): void {
-    this.file.createFile(saved);
+    if (this.offline && host.session.isLocal(page.url())) {
+      this.changes = changesBetween(this.offline, entriesOf(saved));
+      this.file.createFile([withChanges(this.filed, this.changes)]);
+    } else this.file.createFile(saved);
     for (const end of this.waiting.get(page) ?? []) end();
     this.waiting.delete(page);
   }
@@ -88,16 +104,15 @@ export class HomeStorage {
   /** Called before the offline page is loaded. */
   async readyForOffline(): Promise<void> {
     // If the pupil has signed out since the offline page last ran, that page must not still know the pupil.
-    const changes = [{ key: PUPIL, val: null }, ...entriesOf(await this.file.readFile())];
-    this.next = { isLocal: true, changes };
+    this.filed = entriesOf(await this.file.readFile());
+    this.next = { isLocal: true, changes: [{ key: PUPIL, val: null }, ...this.filed] };
   }
 
   /** Called before the online page replaces the offline one. The online page gets the changes made in the meantime. */
   async leaveOffline(page: HostPage): Promise<void> {
-    const before = this.offline;
-    if (!before) return;
+    if (!this.offline) return;
     await this.save(page);
-    this.next = { isLocal: false, changes: changesBetween(before, entriesOf(await this.file.readFile())) };
+    this.next = { isLocal: false, changes: this.changes };
   }
 
   /** Returns the changes that a new page must make to its storage before its first script runs. */
@@ -125,7 +140,9 @@ export class HomeStorage {
   begun(url: string, entries: StorageEntry[]): void {
     if (!this.isOfflineBeginning || !host.session.isLocal(url)) return;
     this.isOfflineBeginning = false;
-    this.offline ??= entries;
+    if (this.offline) return;
+    this.offline = entries;
+    this.changes = [];
   }
 
   /** Whether the pupil who has signed in last wants to be signed in at the next start too. */
