@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { mapValues } from 'lodash-es';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
@@ -171,6 +180,25 @@ describe('a drive that the pupil has chosen for lessons', () => {
       ['b', true],
     ]);
     rmSync(drive, { recursive: true, force: true });
+    renameSync(unplugged, drive);
+    expect(await lessons()).toEqual([
+      ['a', false],
+      ['b', false],
+    ]);
+  });
+
+  it('has a link to it in place of the client’s own folder: its lessons also stay if only an empty folder is left', async () => {
+    const own = dirname(video);
+    rmSync(own, { recursive: true, force: true });
+    mkdirSync(drive, { recursive: true });
+    symlinkSync(drive, own, 'junction');
+    onTestFinished(() => rmSync(own));
+    await keepOn(own);
+    renameSync(drive, unplugged);
+    mkdirSync(drive);
+    for (let starts = 0; starts < 2; starts++) await prepareOfflineRoot();
+    expect(readdirSync(drive)).toEqual([]);
+    rmSync(drive, { recursive: true });
     renameSync(unplugged, drive);
     expect(await lessons()).toEqual([
       ['a', false],

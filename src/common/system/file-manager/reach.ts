@@ -1,6 +1,6 @@
 // Finds out whether kept lessons can be reached. A drive that is not plugged in looks different on each system: its
 // letter or folder is missing, an empty folder stands in its place, or another drive has its name.
-import { readdir, stat } from 'node:fs/promises';
+import { lstat, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { uniq } from 'lodash-es';
 import { APP_DATA_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
@@ -38,6 +38,14 @@ const namesIn = looker('names', async (folder) => new Set(await readdir(folder))
 
 const isThere = async (path: string): Promise<boolean> => (await diskOf(path)) !== undefined;
 
+async function isAnyThere(paths: readonly string[]): Promise<boolean> {
+  for (const path of paths) if (await isThere(path)) return true;
+  return false;
+}
+
+const isLink = async (path: string): Promise<boolean> =>
+  (await lstat(path).catch(() => undefined))?.isSymbolicLink() ?? false;
+
 /**
  * Returns whether a folder lies on the disk of the client's own data. A deleted folder counts as if it were still
  * there.
@@ -59,17 +67,20 @@ const hasLostDrive = async (video: string): Promise<boolean> =>
 
 /**
  * Returns whether the index has lessons in this video folder, but its drive is away. A root that the pupil has chosen
- * counts as present when it holds anything of the client. The client's own root is always present.
+ * counts as present when it holds anything of the client. The client's own root is always present, unless the pupil has
+ * replaced it by a link to a drive.
  */
 export async function isAway(video: string): Promise<boolean> {
   const root = dirname(video);
-  if (root === join(APP_USER_LOCAL_OFFLINE_PATH)) return false;
+  const isOwn = root === join(APP_USER_LOCAL_OFFLINE_PATH);
+  if (isOwn && !(await isLink(root))) return false;
   const lessons = lessonsIn(video).map((lesson) => recordedFolder(lesson)!);
   if (lessons.length === 0) return false;
+  // The pupil may have moved the lessons back to this disk, and the link with them.
+  if (isOwn && (await isAnyThere(lessons))) return false;
   if (!(await isThere(root)) || (await hasLostDrive(video))) return true;
   const { NOTES, NORMAL } = OfflineFile_SUB_PATH_ENUM;
-  for (const path of [join(root, NOTES), join(root, NORMAL), ...lessons]) if (await isThere(path)) return false;
-  return true;
+  return !(await isAnyThere([join(root, NOTES), join(root, NORMAL), ...lessons]));
 }
 
 /** Returns whether lessons can be loaded into this video folder. If the pupil has deleted it, it is made again. */
