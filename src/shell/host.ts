@@ -224,7 +224,7 @@ export class BrowserHost implements Host {
     const { settings } = this.app;
     if (found.isSnap) {
       await earlierBrowserGone(this.profile());
-      moveForSnap(this.app.path('userData'));
+      await moveForSnap(this.app.path('userData'));
     }
     const profile = this.profile();
     restoreProfile(profile);
@@ -232,7 +232,7 @@ export class BrowserHost implements Host {
     const isInstalled = known !== null && !known.isLost;
     if (!isInstalled) this.app.checkSpace();
     const look = lookOf(settings);
-    if (this.app.claim?.isInherited) renewProfile(profile);
+    if (this.app.claim?.isInherited) await renewProfile(profile);
     const options = await this.launchOptions(found, look);
     if (isInstalled) await updateApp(known, look.stamp, options);
     writePreferences(profile, settings);

@@ -59,8 +59,8 @@ test('of computers that start at the same moment, one gets the folder', async ()
     if (claim !== undefined) writeFileSync(join(folder, 'claim'), claim);
     const starts = await Promise.allSettled([...'abcd'].map((name) => start(folder, name, newFolder())));
     const begun = starts.flatMap((result) => (result.status === 'fulfilled' ? result.value : []));
-    // Of those that have written over the old claim at the same moment, all but the last notice that at their next look.
-    await expect.poll(() => begun.filter(({ lost }) => lost.mock.calls.length === 0)).toHaveLength(1);
+    // Whoever begins copies the browser's files, so no other client may begin, not even for a moment.
+    expect(begun).toHaveLength(1);
   });
   await Promise.all(old);
 });

@@ -2,11 +2,12 @@
 // client that has the folder also says so in a file there, the claim:
 // - Who finds no claim makes one. Of several computers, only one can create the file.
 // - Who finds the claim of another computer adds a question mark. The client that made the claim looks at it every second
-//   and removes the mark. If the mark stays, that client has crashed, and the new one writes its own claim over the old.
+//   and removes the mark. If the mark stays, that client has crashed, and the new one writes its own claim over the old. If
+//   several do so at the same moment, the last of them has the folder.
 // - The claim of this computer holds nobody up, because here sockets tell whether that client still runs. So after a crash
 //   or a power cut, the next client starts at once.
 // - A client that finds its claim gone ends, and writes nothing more. That happens if its computer has slept while another
-//   one took the folder, and to one of two clients that write over an old claim at the same moment.
+//   one took the folder.
 import { randomBytes } from 'node:crypto';
 import {
   closeSync,
@@ -34,6 +35,9 @@ const LOOK_MS = 1000;
 /** A living client answers within this time, even if it is busy. */
 const ANSWER_MS = 3000;
 const ASK_MS = 100;
+
+/** After this time, nobody else who has found the same old claim will write over it. */
+const SETTLED_MS = 500;
 
 /**
  * A folder on this computer's own disk. Each claim has an empty file there, which proves that it was made here. The names of
@@ -124,8 +128,9 @@ export class Claim {
       if (await this.isLeft(claim)) {
         this.renew();
         this.isInherited = true;
-        if (this.write(this.own)) return;
+        if (this.write(this.own)) await pause(SETTLED_MS);
       } else if (this.read() === claim) {
+        this.drop();
         throw new OpenElsewhere(computerIn(claim));
       }
     }

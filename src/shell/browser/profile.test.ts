@@ -11,6 +11,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -20,7 +21,7 @@ import { moveForSnap, profileIn, renewProfile, restoreProfile } from './profile'
 /** Where the machine has one, this folder is on a disk of its own. */
 const otherDisk = existsSync('/dev/shm') ? '/dev/shm' : tmpdir();
 
-notOnWindows('a profile moves to where a snap can write, and none is ever lost', () => {
+notOnWindows('a profile moves to where a snap can write, and none is ever lost', async () => {
   const [home, userData] = [tmpdir(), otherDisk].map((place) => mkdtempSync(join(place, 'profile-')));
   onTestFinished(() => [home, userData].forEach((folder) => rmSync(folder, { recursive: true })));
   vi.stubEnv('HOME', home);
@@ -37,11 +38,11 @@ notOnWindows('a profile moves to where a snap can write, and none is ever lost',
   expect(profileIn(userData)).toBe(own);
   // A copy that fails, here because of a file that cannot be copied, leaves nothing behind.
   execFileSync('mkfifo', [join(own, 'pipe')]);
-  expect(() => moveForSnap(userData)).toThrow();
+  await expect(moveForSnap(userData)).rejects.toThrow();
   expect([profileIn(userData), readdirSync(snaps)]).toEqual([own, []]);
   rmSync(join(own, 'pipe'));
   for (let start = 0; start < 2; start++) {
-    moveForSnap(userData);
+    await moveForSnap(userData);
     expect(profileIn(userData)).toBe(join(snaps, readdirSync(snaps)[0]));
     expect(readdirSync(profileIn(userData))).toEqual(['Default']);
     expect(readFileSync(join(own, 'Default/Cookies'), 'utf8')).toBe('first');
@@ -52,25 +53,47 @@ notOnWindows('a profile moves to where a snap can write, and none is ever lost',
   use('second');
   // A power cut has stopped the move.
   renameSync(own, `${own}.moved`);
-  moveForSnap(userData);
+  await moveForSnap(userData);
   expect(readFileSync(join(profileIn(userData), 'Default/Cookies'), 'utf8')).toBe('second');
   const kept = readdirSync(snaps).map((name) => readFileSync(join(snaps, name, 'Default/Cookies'), 'utf8'));
   expect(kept.sort()).toEqual(['first', 'second']);
   expect(readdirSync(userData)).toEqual(['browser']);
 });
 
-test('a profile gets new files, and is not lost if the client ends meanwhile', () => {
+test('a profile gets new files, and is not lost if the client ends meanwhile', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'profile-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  const profile = join(folder, 'browser');
-  mkdirSync(profile);
+  const [profile, diaries] = [join(folder, 'browser'), join(folder, 'diaries')];
+  for (const made of [profile, diaries]) mkdirSync(made);
   writeFileSync(join(profile, 'Cookies'), 'login');
+  writeFileSync(join(diaries, '2026'), 'dear diary');
+  for (const link of [`${profile}.former`, join(profile, 'link')]) symlinkSync(diaries, link, 'junction');
   const before = statSync(join(profile, 'Cookies')).ino;
-  renewProfile(profile);
+  await renewProfile(profile);
   expect(statSync(join(profile, 'Cookies')).ino).not.toBe(before);
-  expect(readdirSync(folder)).toEqual(['browser']);
+  expect(readdirSync(folder)).toEqual(['browser', 'diaries']);
+  expect(readdirSync(diaries)).toEqual(['2026']);
 
   renameSync(profile, `${profile}.former`);
   for (let start = 0; start < 2; start++) restoreProfile(profile);
   expect(readFileSync(join(profile, 'Cookies'), 'utf8')).toBe('login');
+});
+
+test('while a profile is replaced, the client can answer other computers', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'profile-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const [profile, claim] = [join(folder, 'browser'), join(folder, 'claim')];
+  writeFileSync(claim, '');
+  mkdirSync(profile);
+  for (let index = 0; index < 500; index++) writeFileSync(join(profile, `${index}`), '');
+  let isDone = false;
+  const renewed = renewProfile(profile).finally(() => (isDone = true));
+  const looks = { copying: 0, removing: 0 };
+  while (!isDone) {
+    await readFile(claim);
+    looks[existsSync(`${profile}.former`) ? 'removing' : 'copying']++;
+  }
+  await renewed;
+  expect(looks.copying).toBeGreaterThan(10);
+  expect(looks.removing).toBeGreaterThan(10);
 });

@@ -1,17 +1,25 @@
 // Where the browser keeps its files. Processes that run no host use this file, too.
+// On a slow server, copying and removing a profile takes many seconds. Meanwhile the client must answer other computers that
+// ask for the data folder. Otherwise they take it, and work on the same profile. So the client gets a turn after each file.
+// `cp` of "node:fs/promises" takes several times as long, and `rm` gives the threads that work on files so much to do that
+// the look at the claim has to wait, too.
 import {
   cpSync,
   existsSync,
+  lstatSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readlinkSync,
   renameSync,
   rmSync,
+  statSync,
   symlinkSync,
 } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, join, relative, resolve } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { checkClaim } from '../app/claim';
 import { removalSync } from '../system/disk';
 
 /** Folders that the browser can fill again. They may be deleted whenever it does not run. */
@@ -28,14 +36,34 @@ export function profileIn(userData: string): string {
   }
 }
 
+/** Removes a profile, if there is one. */
+async function removeProfile(profile: string): Promise<void> {
+  // What a link leads to stays.
+  const isFolder = lstatSync(profile, { throwIfNoEntry: false })?.isDirectory();
+  for (const name of isFolder ? readdirSync(profile) : []) await removeProfile(join(profile, name));
+  rmSync(profile, removalSync);
+  await nextTurn();
+}
+
+async function copyFolder(from: string, to: string, isWanted: (name: string) => boolean): Promise<void> {
+  mkdirSync(to, { recursive: true, mode: statSync(from).mode });
+  for (const entry of readdirSync(from, { withFileTypes: true })) {
+    if (!isWanted(entry.name)) continue;
+    const [source, target] = [from, to].map((folder) => join(folder, entry.name));
+    if (entry.isDirectory()) await copyFolder(source, target, isWanted);
+    else if (entry.isSymbolicLink()) symlinkSync(resolve(from, readlinkSync(source)), target);
+    else cpSync(source, target);
+    await nextTurn();
+  }
+}
+
 /** Copies a profile without its locks, which name processes that have ended. */
-function copyProfile(from: string, to: string, isWanted: (name: string) => boolean = () => true): void {
-  const filter = (path: string): boolean => !basename(path).startsWith('Singleton') && isWanted(basename(path));
+async function copyProfile(from: string, to: string, isWanted: (name: string) => boolean = () => true): Promise<void> {
   try {
-    cpSync(from, to, { recursive: true, filter });
+    await copyFolder(from, to, (name) => !name.startsWith('Singleton') && isWanted(name));
   } catch (error) {
     // Otherwise each further start would put another incomplete copy on a full disk.
-    rmSync(to, { recursive: true, force: true });
+    await removeProfile(to);
     throw error;
   }
 }
@@ -51,15 +79,17 @@ export function restoreProfile(profile: string): void {
  * Replaces all files of the profile by copies. The browser of a sleeping computer still locks the old ones, and a new
  * browser would wait for them with an empty screen. After the network's loss, a server can keep such locks for good.
  */
-export function renewProfile(profile: string): void {
+export async function renewProfile(profile: string): Promise<void> {
   if (!existsSync(profile)) return;
   const [fresh, former] = [`${profile}.new`, formerOf(profile)];
   try {
-    for (const left of [fresh, former]) rmSync(left, removalSync);
-    copyProfile(profile, fresh, (name) => !CACHES.includes(name));
+    for (const left of [fresh, former]) await removeProfile(left);
+    await copyProfile(profile, fresh, (name) => !CACHES.includes(name));
+    // If this computer has slept meanwhile, another one may use the profile now.
+    checkClaim();
     renameSync(profile, former);
     renameSync(fresh, profile);
-    rmSync(former, removalSync);
+    await removeProfile(former);
   } catch {
     // On a full disk, for example, the browser can still be lucky with the old files.
     restoreProfile(profile);
@@ -70,7 +100,7 @@ export function renewProfile(profile: string): void {
  * Ubuntu's Chromium, a snap, may write in no hidden folder of the home folder. So the profile moves to the snap's own
  * folder and leaves a link, which other browsers can follow. Call this only while no browser uses the profile.
  */
-export function moveForSnap(userData: string): void {
+export async function moveForSnap(userData: string): Promise<void> {
   const name = nameIn(userData);
   if (profileIn(userData) !== name) return;
   const folder = join(homedir(), 'snap/chromium/common');
@@ -82,12 +112,12 @@ export function moveForSnap(userData: string): void {
   if (existsSync(former) && !existsSync(name)) renameSync(former, name);
   if (existsSync(name)) {
     // The home folder can be on another disk.
-    copyProfile(name, place);
-    rmSync(former, { recursive: true, force: true });
+    await copyProfile(name, place);
+    await removeProfile(former);
     renameSync(name, former);
   }
   symlinkSync(place, name);
-  rmSync(former, { recursive: true, force: true });
+  await removeProfile(former);
 }
 
 const foldersIn = (folder: string): string[] =>
