@@ -1,7 +1,9 @@
-import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { notOnWindows } from '@test/support/systems';
 import { Claim, isClaimed } from './claim';
 
 function newFolder(): string {
@@ -76,6 +78,28 @@ test('a client goes on whose drive was away for a moment', async () => {
   rmSync(folder, { recursive: true });
   renameSync(`${folder}.away`, folder);
   expect(lost).not.toHaveBeenCalled();
+});
+
+notOnWindows('what somebody else has put in the place of the claim harms no file, and holds up no start', async () => {
+  const disk = newFolder();
+  const diary = join(disk, 'diary');
+  const prepared: ((claim: string) => void)[] = [
+    (claim) => symlinkSync(diary, claim),
+    (claim) => symlinkSync(join(disk, 'nowhere'), claim),
+    (claim) => execFileSync('mkfifo', [claim]),
+    (claim) => writeFileSync(claim, 'x/../diary room-01'),
+  ];
+  mkdirSync(join(disk, 'client-x'));
+  await Promise.all(
+    prepared.map(async (prepare) => {
+      const folder = newFolder();
+      writeFileSync(diary, 'dear diary');
+      prepare(join(folder, 'claim'));
+      await start(folder, 'room-01', disk);
+      expect(readFileSync(join(folder, 'claim'), 'utf8')).toMatch(/^[\da-f]{16} room-01$/);
+    }),
+  );
+  expect(readFileSync(diary, 'utf8')).toBe('dear diary');
 });
 
 test('a client whose folder was taken while the computer slept may write nothing more', async () => {

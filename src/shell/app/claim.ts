@@ -14,6 +14,7 @@ import {
   constants,
   existsSync,
   ftruncateSync,
+  lstatSync,
   openSync,
   readFileSync,
   rmSync,
@@ -111,6 +112,8 @@ export class Claim {
 
   /** Takes the folder for this computer. Fails if a client runs on another one. */
   async take(): Promise<void> {
+    // Somebody else may have prepared the folder. A link could lead to a file of the pupil, and a pipe would never answer.
+    if (lstatSync(this.file, { throwIfNoEntry: false })?.isFile() === false) rmSync(this.file);
     for (;;) {
       const found = this.read();
       if (found === undefined) {
@@ -213,9 +216,12 @@ export class Claim {
     return true;
   }
 
-  /** Containers can share the disk, and the name tells them apart. */
+  /**
+   * Containers can share the disk, and the name tells them apart. The word becomes the name of a file that is deleted, so it
+   * must be one that a client has made.
+   */
   private isOfThisComputer = (claim: string): boolean =>
-    computerIn(claim) === this.computer && existsSync(proofOf(claim, this.ownDisk));
+    /^[\da-f]+ /.test(claim) && computerIn(claim) === this.computer && existsSync(proofOf(claim, this.ownDisk));
 
   /** Makes a new claim, which is not in the file yet. */
   private renew(): void {
