@@ -2,6 +2,7 @@ import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { isEqual } from 'lodash-es';
 import { LocalDataLog } from '@/logger';
+import { checkClaim } from '@/shell/app/claim';
 import { takeNameSync } from '@/shell/system/disk';
 import { writeWhole } from '@/utils/writeWhole';
 import { encode, jsonPieces } from './jsonPieces';
@@ -129,12 +130,17 @@ export class StoreFile {
     for (const path of this.inTheWay) this.putAside(path);
     replaceFile(this.path, this.content(), { isFlushed: false });
     this.unsaved.clear();
-    this.copying ??= setTimeout(() => {
-      this.copying = undefined;
-      writeWhole(this.copy, this.content(), OWN).catch((error: unknown) =>
-        LocalDataLog.error('本地数据副本写入失败', this.copy, error),
-      );
-    }, copyDelay).unref();
+    this.copying ??= setTimeout(() => void this.writeCopy(), copyDelay).unref();
+  }
+
+  private async writeCopy(): Promise<void> {
+    this.copying = undefined;
+    try {
+      checkClaim();
+      await writeWhole(this.copy, this.content(), OWN);
+    } catch (error) {
+      LocalDataLog.error('本地数据副本写入失败', this.copy, error);
+    }
   }
 
   private content(): Buffer {

@@ -80,6 +80,18 @@ test('a client goes on whose drive was away for a moment', async () => {
   expect(lost).not.toHaveBeenCalled();
 });
 
+test('a client ends before it writes anything if the disk with the real data folder has come after its start', async () => {
+  const folder = newFolder();
+  const { claim, lost } = await start(folder, 'room-01', newFolder());
+  claim.check();
+  renameSync(folder, `${folder}.hidden`);
+  onTestFinished(() => rmSync(`${folder}.hidden`, { recursive: true }));
+  // Each client that was ever started has made this folder.
+  mkdirSync(join(folder, 'instance'), { recursive: true });
+  expect(() => claim.check()).toThrow('Another data folder');
+  expect(lost).toHaveBeenCalledOnce();
+});
+
 notOnWindows('what somebody else has put in the place of the claim harms no file, and holds up no start', async () => {
   const disk = newFolder();
   const diary = join(disk, 'diary');

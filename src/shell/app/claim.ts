@@ -7,7 +7,7 @@
 // - The claim of this computer holds nobody up, because here sockets tell whether that client still runs. So after a crash
 //   or a power cut, the next client starts at once.
 // - A client that finds its claim gone ends, and writes nothing more. That happens if its computer has slept while another
-//   one took the folder.
+//   one took the folder, and if the disk with the pupil's real data folder has come only after the start.
 import { randomBytes } from 'node:crypto';
 import {
   closeSync,
@@ -73,6 +73,9 @@ function expectMissing(error: unknown): undefined {
 
 const claimIn = (folder: string): string => join(folder, 'claim');
 
+/** Whether a client was ever started with this folder. Only a start makes one of these. */
+const isUsed = (folder: string): boolean => ['instance', 'instance.key'].some((name) => existsSync(join(folder, name)));
+
 /** Whether a client on any computer has this data folder, or has crashed there. */
 export const isClaimed = (folder: string): boolean => existsSync(claimIn(folder));
 
@@ -98,8 +101,8 @@ export class Claim {
   /** When the claim was last seen, by a clock that goes on while the computer sleeps. */
   private seenAt = 0;
   private timer?: NodeJS.Timeout;
-  private lost: (error: OpenElsewhere) => void = () => {};
-  private loss?: OpenElsewhere;
+  private lost: (error: Error) => void = () => {};
+  private loss?: Error;
 
   /** `folder` is the data folder. */
   constructor(
@@ -140,10 +143,11 @@ export class Claim {
   }
 
   /**
-   * Answers other computers until this process ends. `lost` is called if one of them has taken the folder after all. Call
-   * this only once the sockets have shown that no other client on this computer has the folder.
+   * Answers other computers until this process ends. `lost` is called if one of them has taken the folder after all, or if
+   * another folder is in its place. Call this only once the sockets have shown that no other client on this computer has
+   * the folder.
    */
-  hold(lost: (error: OpenElsewhere) => void): void {
+  hold(lost: (error: Error) => void): void {
     this.lost = lost;
     // Somebody may have deleted the socket of a client that still runs. It notices the new claim, and ends.
     if (this.isOld) {
@@ -158,12 +162,13 @@ export class Claim {
   }
 
   /**
-   * Fails if another computer has taken the folder. To take it, a client must have asked in vain for some seconds. So the
-   * file is only read if this one has not looked for as long.
+   * Fails if another computer has taken the folder, or if another folder is in its place. To take it, a client must have
+   * asked in vain for some seconds. So the file is only read if this one has not looked for as long.
    */
   check(): void {
     const now = uptime();
-    if (this.timer && now - this.seenAt >= ANSWER_MS / 1000) this.judge(this.read(), now);
+    const isSeen = now - this.seenAt < ANSWER_MS / 1000 && this.findFolder() === this.folderId;
+    if (this.timer && !isSeen) this.judge(this.read(), now);
     // Whoever hears of the loss may want to write it down.
     if (this.loss) throw this.loss;
   }
@@ -190,16 +195,19 @@ export class Claim {
   }
 
   private judge(found: string | undefined, now: number): void {
-    // The drive or the server may be away for a moment. Then there is no folder, or a new one that the log or the browser
-    // has made in its place.
-    if (found === undefined && this.findFolder() !== this.folderId) return;
     if (wordIn(found) === wordIn(this.own)) {
       this.seenAt = now;
       if (found !== this.own) this.write(this.own);
       return;
     }
+    const isReplaced = this.findFolder() !== this.folderId;
+    // The drive or the server may be away for a moment. Then there is no folder, or a new one that the log or the browser
+    // has made in its place.
+    if (found === undefined && isReplaced && !isUsed(dirname(this.file))) return;
     this.stop();
-    this.loss = new OpenElsewhere(computerIn(withoutMarks(found ?? '')), true);
+    this.loss = isReplaced
+      ? new Error('Another data folder has taken the place of the one with which the client was started.')
+      : new OpenElsewhere(computerIn(withoutMarks(found ?? '')), true);
     this.lost(this.loss);
   }
 
