@@ -58,6 +58,20 @@ test('the pupil is told if the package of a question is broken, and the lesson g
   await leave(room);
 });
 
+test('an outage while the course-ware comes for the first time costs no lesson', async () => {
+  // Only this kind of lesson has this signal file, so it is not on the disk yet.
+  const signalFile = (await coursewareOf('recorded')).softwarePackageList.at(-1) as PackageRecord;
+  const repairSchool = school.answer('/api/class/enter', { status: 503 });
+  const repairPackage = school.answer(packagePath(signalFile), { status: 503 });
+  const room = await enter({ lessonId: lessons.recorded });
+  await room.sees('连不上学校，请检查网络。 稍后会自动重试。');
+  repairSchool();
+  await room.sees('课件没有下载成功');
+  repairPackage();
+  await (await looksAt('/81_')).sees('分子和分母');
+  await leave(room);
+});
+
 /** Waits for the overlay whose view has this name. */
 async function overlay(name: string): Promise<HeldOverlay> {
   const shown = async () => {

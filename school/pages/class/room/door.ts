@@ -10,13 +10,16 @@ const ENTER_ROOM = 102;
 /** On a dead line, a request would otherwise wait for minutes. The overlay for photos gives up a little later. */
 const ANSWER_WITHIN_MS = 25_000;
 
+/** The school has answered, and would answer the same again. */
+export class Refusal extends Error {}
+
 export async function askSchool<Data>(path: string, form?: FormData): Promise<Data> {
   const signal = AbortSignal.timeout(ANSWER_WITHIN_MS);
   const answer = (await fetch(path, { signal, ...(form && { method: 'POST', body: form }) })
     .then((response) => response.ok && response.json())
     .catch(() => null)) as { errNo: number; errMsg: string; data: Data } | null | false;
   if (!answer) throw new Error('连不上学校，请检查网络。');
-  if (answer.errNo !== 0) throw new Error(answer.errMsg);
+  if (answer.errNo !== 0) throw new Refusal(answer.errMsg);
   return answer.data;
 }
 
@@ -35,10 +38,15 @@ interface Report {
 /** Downloads what the lesson needs at its start. The rest follows while it runs. */
 export function download({ kind, courseware, liveRoomId }: Entry, onProgress: (percent: number) => void) {
   return new Promise<void>((done, fail) => {
+    let hasFailed = false;
     const hear = (report: unknown): void => {
       const { event, parameters } = report as Report;
-      if (event === 'download') onProgress(parameters.progress);
-      if (event === 'downloadError') fail(new Error(`课件没有下载成功：${parameters.errMsg}`));
+      // Other packages may still be on their way for a moment after a failure.
+      if (event === 'download' && !hasFailed) onProgress(parameters.progress);
+      if (event === 'downloadError') {
+        hasFailed = true;
+        fail(new Error(`课件没有下载成功：${parameters.errMsg}`));
+      }
       if (event === 'finish') done();
     };
     if (kind === 'ai') return void invokeMethod.coursewareAI({ ...courseware, curResourceId: liveRoomId }, hear);

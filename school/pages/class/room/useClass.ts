@@ -4,13 +4,15 @@ import { onScopeDispose, ref, shallowRef } from 'vue';
 import { classBeforeDestroy } from '@kit/classroom/teardown';
 import { client } from '../client';
 import { type Entry, type Signal, Signals, Told } from '../wire';
-import { askSchool, download, reachesSchool, startLecture } from './door';
+import { askSchool, download, reachesSchool, Refusal, startLecture } from './door';
 import { hostOverlays } from './overlays';
 import { Playback } from './playback';
 
 /** How often the client gets the position of the teacher's stream. */
 const MEDIA_CLOCK_MS = 500;
 const LINE_CHECK_MS = 8000;
+/** The time before the next attempt to enter. It doubles each time, so that a long outage does not end in a rush. */
+const AGAIN_MS = { first: 3000, last: 60_000 };
 
 export function useClass() {
   const entry = shallowRef<Entry>();
@@ -23,6 +25,8 @@ export function useClass() {
   const chat = ref<Signal['data'][]>([]);
   let mediaClock: ReturnType<typeof setInterval> | undefined;
   let lineCheck: ReturnType<typeof setInterval> | undefined;
+  let again: ReturnType<typeof setTimeout> | undefined;
+  const left = new AbortController();
 
   /** Called when the pupil has finished what the lesson waits for. */
   function goOn(): void {
@@ -71,24 +75,49 @@ export function useClass() {
     });
   }
 
-  async function enter(): Promise<void> {
-    const given = (entry.value = await askSchool<Entry>(`/api/class/enter${location.search}`));
-    if (given.kind === 'live') {
+  async function prepare(): Promise<Entry> {
+    const given = await askSchool<Entry>(`/api/class/enter${location.search}`);
+    left.signal.throwIfAborted();
+    entry.value = given;
+    if (given.kind === 'live' && !mediaClock) {
       followTeacher(given);
       watchLine();
     }
     await download(given, (percent) => (notice.value = `正在准备课件… ${percent}%`));
+    left.signal.throwIfAborted();
+    return given;
+  }
+
+  /** An outage passes, and the class goes on meanwhile. So the pupil need not leave and come back. */
+  async function prepareAtLast(): Promise<Entry> {
+    for (let pause = AGAIN_MS.first; ; pause = Math.min(pause * 2, AGAIN_MS.last)) {
+      try {
+        return await prepare();
+      } catch (error) {
+        if (error instanceof Refusal || left.signal.aborted) throw error;
+        notice.value = `${(error as Error).message} 稍后会自动重试。`;
+        await new Promise((done) => (again = setTimeout(done, pause)));
+      }
+    }
+  }
+
+  async function enter(): Promise<void> {
+    const given = await prepareAtLast();
     await startLecture(given, () => {
       for (const [number, show] of Object.entries(shows))
         client.signalManager.signRegister(Number(number), (signal) => show((signal as Signal).data));
     });
     phase.value = 'running';
     if (given.kind === 'live') return;
-    playback.value = await (given.kind === 'ai' ? playByItself(given) : playRecording(given));
-    playback.value.start();
+    const lesson = await (given.kind === 'ai' ? playByItself(given) : playRecording(given));
+    left.signal.throwIfAborted();
+    playback.value = lesson;
+    lesson.start();
   }
 
   function stop(): void {
+    left.abort();
+    clearTimeout(again);
     clearInterval(mediaClock);
     clearInterval(lineCheck);
     playback.value?.stop();
@@ -100,6 +129,7 @@ export function useClass() {
     goOn();
   });
   enter().catch((error: Error) => {
+    if (left.signal.aborted) return;
     phase.value = 'failed';
     notice.value = error.message;
   });
