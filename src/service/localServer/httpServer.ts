@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { createServer, type Server } from 'node:http';
+import { limitConnections } from '@/shell/session/connections';
 import { print } from '@/utils/print';
 import { answerPage } from './sendFile';
 
@@ -87,6 +88,7 @@ export class HttpServer {
     print(`开始尝试以端口号${port}开启本地代理`);
     const server = createServer((request, response) => {
       const path = request.url?.startsWith(`${KEY}/`) ? request.url.slice(KEY.length) : undefined;
+      if (path !== undefined) know(request.socket);
       answerPage(path, request, response).catch((error: Error) => {
         // The page may be gone. If the answer has not begun, it can still report the failure.
         if (response.headersSent) response.destroy();
@@ -94,6 +96,7 @@ export class HttpServer {
         print('出问题', error.message);
       });
     });
+    const know = limitConnections(server);
     // The server does not keep the process from ending.
     server.unref();
     try {

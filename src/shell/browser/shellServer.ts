@@ -5,6 +5,7 @@ import { createServer } from 'node:http';
 import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { scriptFile } from '../scripts';
+import { limitConnections } from '../session/connections';
 import { hiddenScripts } from '../system/hiddenDocument';
 import type { HostSettings } from '../types';
 
@@ -97,6 +98,7 @@ export function serveShell(look: Look): Promise<ShellServer> {
     if (!file) return response.writeHead(404).end();
     return response.writeHead(200, { 'content-type': file[0], 'cache-control': 'no-store' }).end(file[1]);
   });
+  limitConnections(server);
   server.unref();
   return new Promise((done, fail) => {
     server.once('error', fail);

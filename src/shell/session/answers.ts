@@ -1,13 +1,13 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import { IN_FRAME } from '../inBrowser/contentPolicy';
-import { has, kindOf } from '../rights';
+import { has, kindOf, may } from '../rights';
 import type { Targets } from '../targets';
 import type { PageResponse, RequestDecision } from '../types';
 import type { Askers, Paused } from './askers';
 import { FewAtOnce } from './fewAtOnce';
 import { isFilePart, readPart } from './fileAnswer';
-import { isLong, LongAnswers } from './longAnswers';
+import { LongAnswers } from './longAnswers';
 import { type Moves, valueOf } from './moves';
 import { Nearer } from './nearer';
 
@@ -33,6 +33,8 @@ export class Answers {
   private readonly nearer: Nearer;
   private readonly long = new LongAnswers();
   private readonly small = new FewAtOnce(MOST_AT_ONCE);
+  /** A stranger can ask for thousands of files that it does not get. The class must not wait behind these answers. */
+  private readonly refusals = new FewAtOnce(1);
 
   constructor(
     private readonly pipe: Pipe,
@@ -41,6 +43,7 @@ export class Answers {
     private readonly moves: Moves,
   ) {
     this.nearer = new Nearer(pipe);
+    pipe.on('Network.loadingFailed', ({ requestId }) => this.long.drop(requestId));
   }
 
   /** `last` is the request as it is sent, perhaps to another address than the browser has asked for. */
@@ -89,26 +92,31 @@ export class Answers {
   }
 
   private async respond(
-    { requestId, request, frameId }: Paused,
+    { requestId, networkId, request, frameId, resourceType, asker }: Paused,
     { status, headers, body: content = '' }: PageResponse,
   ): Promise<void> {
     const all = { 'access-control-allow-origin': valueOf(request.headers, 'origin') ?? '*', ...headers };
-    const body = request.method === 'HEAD' ? '' : content;
-    const answer = { status, headers: all, body };
+    const whole = { status, headers: all, body: request.method === 'HEAD' ? '' : content };
     // The page does not notice that the browser gets the answer elsewhere. For an address of another kind, like that of a
     // synchronous call under a strict policy, the browser asks no server.
-    if (isLong(answer) && /^https?:/.test(request.url)) {
-      return this.pipe.tell('Fetch.continueRequest', { requestId, url: await this.long.addressOf(answer) });
+    const answer = /^https?:/.test(request.url) ? this.long.forPipe(whole, resourceType === 'Media') : whole;
+    if (!answer) {
+      const { documents } = this.targets;
+      const asker = documents.ofFrame(frameId);
+      const url = await this.long.addressOf(whole, networkId, () => documents.ofFrame(frameId) === asker);
+      return this.pipe.tell('Fetch.continueRequest', { requestId, url });
     }
+    const { body = '' } = answer;
     // A file that takes long to read must not take up a turn.
     const bytes = isFilePart(body) ? await readPart(body) : Buffer.from(body);
     const fulfilled = {
       requestId,
       responseCode: status,
-      responseHeaders: Object.entries(all).map(([name, value]) => ({ name, value })),
+      responseHeaders: Object.entries(answer.headers ?? {}).map(([name, value]) => ({ name, value })),
       body: bytes.toString('base64'),
     };
-    await this.small.run(async () => {
+    const getsFiles = !asker || may(asker, 'readSchemes') || may(asker, 'loadFiles');
+    await (getsFiles ? this.small : this.refusals).run(async () => {
       // The frame's process may have ended while the answer waited.
       if (this.targets.hasEnded(frameId)) return this.fail(requestId);
       await this.pipe.send('Fetch.fulfillRequest', fulfilled).catch(() => {});

@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { PageResponse } from '../types';
+import { limitConnections } from './connections';
 import { isFilePart, send } from './fileAnswer';
 
 /** All names below it lead to this machine: see `browser/switches.ts`. */
@@ -16,11 +17,36 @@ const HEADERS = {
   // Some pages demand this of other hosts, and to the browser the answer comes from one.
   'cross-origin-resource-policy': 'cross-origin',
 };
-/** The browser collects an answer at once, or never, if its page has gone. */
-const KEPT_MS = 60_000;
+/** A stranger's frame can hold all connections of the browser for minutes. What has waited meanwhile must still come. */
+const KEPT_MS = 600_000;
 
-export const isLong = ({ body = '' }: PageResponse): boolean =>
-  (isFilePart(body) ? body.length : Buffer.byteLength(body)) > MOST_IN_PIPE;
+/** The browser collects an answer within some milliseconds, unless it has no connection left. */
+const PATIENCE_MS = 1000;
+/** After this time the browser is given a long answer again. It may have got its connections back unnoticed. */
+const CUT_OFF_MS = 60_000;
+/** An answer of this size holds up the pipe for a moment, which is better than no answer. */
+const MOST_IN_NEED = 8 * 1024 * 1024;
+
+const lengthOf = ({ body = '' }: PageResponse): number => (isFilePart(body) ? body.length : Buffer.byteLength(body));
+
+/** A player asks for all the rest of a film. If it gets less, it asks again. */
+function beginningOf(answer: PageResponse): PageResponse {
+  const { status, headers = {}, body } = answer;
+  if (status !== 206 || !isFilePart(body) || body.length <= MOST_IN_NEED) return answer;
+  const [, size] = headers['content-range'].split('/');
+  const range = `bytes ${body.from}-${body.from + MOST_IN_NEED - 1}/${size}`;
+  return {
+    status,
+    headers: { ...headers, 'content-length': String(MOST_IN_NEED), 'content-range': range },
+    body: { ...body, length: MOST_IN_NEED },
+  };
+}
+
+interface Kept {
+  answer: PageResponse;
+  /** The browser's id of the request. */
+  request?: string;
+}
 
 /**
  * Sends long answers to the browser past its pipe, from a server on this machine. Each has an address that nobody can
@@ -28,24 +54,47 @@ export const isLong = ({ body = '' }: PageResponse): boolean =>
  * connections to each host, and a film keeps one for as long as it plays.
  */
 export class LongAnswers {
-  private readonly answers = new Map<string, PageResponse>();
+  private readonly answers = new Map<string, Kept>();
   private port: Promise<number> | undefined;
+  /** Until then, the browser is taken to have no connection left. */
+  private cutOffUntil = 0;
 
-  async addressOf(answer: PageResponse): Promise<string> {
+  /**
+   * Returns what is to be sent through the pipe, or nothing if the answer has to go past it. While the browser has no
+   * connection left, only the pipe brings a class its slides and films.
+   */
+  forPipe(answer: PageResponse, isFilm: boolean): PageResponse | undefined {
+    const isCutOff = performance.now() < this.cutOffUntil;
+    const given = isCutOff && isFilm ? beginningOf(answer) : answer;
+    return lengthOf(given) > (isCutOff ? MOST_IN_NEED : MOST_IN_PIPE) ? undefined : given;
+  }
+
+  /** `isAwaited` tells whether the page that has asked is still there. */
+  async addressOf(answer: PageResponse, request: string | undefined, isAwaited: () => boolean): Promise<string> {
     const name = `${randomBytes(16).toString('hex')}.${ANSWERS_HOST}`;
     const port = await (this.port ??= this.listen());
-    this.answers.set(name, { ...answer, headers: { ...answer.headers, ...HEADERS } });
+    this.answers.set(name, { answer: { ...answer, headers: { ...answer.headers, ...HEADERS } }, request });
+    setTimeout(() => {
+      if (this.answers.has(name) && isAwaited()) this.cutOffUntil = performance.now() + CUT_OFF_MS;
+    }, PATIENCE_MS).unref();
     setTimeout(() => this.answers.delete(name), KEPT_MS).unref();
     return `http://${name}:${port}/`;
+  }
+
+  /** The page no longer wants the answer. Players often change their mind. */
+  drop(request: string): void {
+    for (const [name, kept] of this.answers) if (kept.request === request) this.answers.delete(name);
   }
 
   private async listen(): Promise<number> {
     const server = createServer((request, response) => {
       const name = (request.headers.host ?? '').split(':', 1)[0];
-      const answer = this.answers.get(name);
+      const answer = this.answers.get(name)?.answer;
       this.answers.delete(name);
       response.setHeader('connection', 'close');
       if (!answer) return void response.writeHead(404).end();
+      know(request.socket);
+      this.cutOffUntil = 0;
       // The answer ends the connection, and would be lost if the browser were still sending.
       request.resume().once('end', () => {
         send(answer, response).catch(() => {
@@ -55,6 +104,7 @@ export class LongAnswers {
         });
       });
     });
+    const know = limitConnections(server);
     server.unref();
     await once(server.listen(0, '127.0.0.1'), 'listening');
     return (server.address() as AddressInfo).port;

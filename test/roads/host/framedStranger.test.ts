@@ -1,6 +1,8 @@
 import { once } from 'node:events';
+import { readFile, writeFile } from 'node:fs/promises';
 import { type RequestListener, type Server, createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import type { HostPage } from '@/shell';
@@ -8,6 +10,7 @@ import type { BrowserHost } from '@/shell/host';
 import type { Page } from '@/shell/pages/page';
 import { browserOutside } from '@test/support/browser';
 import { openHost } from '@test/support/host';
+import { testFolder } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -171,4 +174,54 @@ test('a stranger’s page in a view cannot open the system’s file dialog by it
   await page.run('0', { userGesture: true });
   await page.run('new Promise((done) => setTimeout(done, 500))');
   expect(opened).toBe(0);
+});
+
+test('a stranger that holds all connections of the browser stops neither slides nor films of the client', async () => {
+  let held = 0;
+  const { port } = await serve(({ url }, response) => {
+    if (url === '/hold') held++;
+    else response.setHeader('content-type', 'text/html').end(agent);
+  });
+  const host = await openHost({}, { browser: await browserOutside(port), resolve: { '*.test': '127.0.0.1' } });
+  const folder = await testFolder();
+  host.session.serveFolder(folder, 'files');
+  await writeFile(join(folder, 'slide'), Buffer.alloc(100_000));
+  // A film of 40 MB: its player never needs what follows the pictures.
+  const rest = Buffer.alloc(40_000_000);
+  rest.writeUInt32BE(rest.length);
+  rest.write('free', 4);
+  await writeFile(join(folder, 'film.mp4'), Buffer.concat([await readFile('school/media/guide.mp4'), rest]));
+  const { page, inFrame } = await openPage(host, port, 'stranger.test');
+  const address = `'http://' + (n % 100) + '.stranger.test:${port}/hold'`;
+  await inFrame(`for (let n = 0; n < 600; n++) fetch(${address}).catch(() => {}); 0`);
+  const opensNoMore = async (): Promise<boolean> => {
+    const before = held;
+    await page.run('new Promise((done) => setTimeout(done, 1000))');
+    return before > 200 && held === before;
+  };
+  await expect.poll(opensNoMore).toBe(true);
+
+  const files = 'https://client.invalid/files';
+  const slide = `fetch('${files}/slide', { signal: AbortSignal.timeout(3000) })
+    .then(async (answer) => (await answer.arrayBuffer()).byteLength, () => 0)`;
+  // The client notices it by the first slide that does not arrive.
+  await expect.poll(() => page.run(slide)).toBe(100_000);
+  const film = `new Promise((onloadeddata, onerror) => {
+    Object.assign(document.createElement('video'), { src: '${files}/film.mp4', onloadeddata, onerror });
+  }).then(() => 'plays')`;
+  expect(await page.run(film)).toBe('plays');
+});
+
+test('the class does not wait behind thousands of files that a stranger does not get', async () => {
+  const { port } = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
+  const host = await openHost({}, { browser: await browserOutside(port), resolve: { '*.test': '127.0.0.1' } });
+  const folder = await testFolder();
+  host.session.serveFolder(folder, 'files');
+  await writeFile(join(folder, 'small'), 'small');
+  const { page, inFrame } = await openPage(host, port, 'stranger.test');
+  await inFrame(`answered = 0;
+    for (let n = 0; n < 8000; n++) fetch('https://client.invalid/files/' + n).then(() => answered++);
+    0`);
+  expect(await page.run(`fetch('https://client.invalid/files/small').then((answer) => answer.text())`)).toBe('small');
+  expect(await inFrame('answered')).toBeLessThan(8000);
 });
