@@ -244,7 +244,8 @@ export class BrowserHost implements Host {
     removeShortcutsSoon(this.app, profile);
     if (isInstalled) this.allow(known.origin);
     const ready = Promise.all([
-      this.pipe.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
+      // Of frames inside a page, the page's own session tells the same.
+      this.pipe.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'iframe', exclude: true }, {}] }),
       this.session.requests.start(),
     ]);
     await ready.catch(async (error: Error) => {

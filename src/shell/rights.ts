@@ -55,6 +55,8 @@ const rights = {
   /** Play sound before the person has clicked. */
   playSound: near,
 
+  /** Keep any amount of data in its own address, however often that changes. Course-ware keeps its state there. */
+  fillAddress: near,
   /** Lead the page around it to another address. */
   leadPage: trusted,
   /** Be in a frame without a sandbox. The browser shows no PDF in one, and course-ware has PDFs. */

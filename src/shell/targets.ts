@@ -227,7 +227,7 @@ export class Targets {
         pipe.send('Runtime.enable', undefined, session),
         pipe.send('Runtime.addBinding', { name: BINDING }, session),
         // In a world of its own this also runs in a sandbox that allows the page no scripts.
-        pipe.send('Page.addScriptToEvaluateOnNewDocument', { ...guardScript(), runImmediately: isThere }, session),
+        pipe.send('Page.addScriptToEvaluateOnNewDocument', { ...guardScript(page), runImmediately: isThere }, session),
         pipe.send(
           'Page.addScriptToEvaluateOnNewDocument',
           { source: page.bootstrap, runImmediately: isThere },

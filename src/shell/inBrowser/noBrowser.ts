@@ -1,6 +1,7 @@
 // To the pupil a window of the client is not a browser, but it runs in one. That browser acts on every key that a page
 // does not refuse. It could open windows of its own over the class, or reload the window's document, which would end
 // all pages in it.
+import { has, type Hosts, kindOf } from '../rights';
 
 /**
  * Letters that edit text together with Ctrl: select all, bold, copy, italic, paste, cut, redo, undo. U for "underline"
@@ -78,4 +79,27 @@ export function keepBrowserOut(): void {
   addEventListener('keydown', (event) => isKeyOfBrowser(event) && event.preventDefault(), true);
   addEventListener('contextmenu', refuse, true);
   keepFromZooming();
+}
+
+/** How many letters of new addresses a stranger's document may give itself within some time. */
+const MOST_LETTERS = 500_000;
+const WITHIN_MS = 10_000;
+
+/**
+ * A document can change its own address without loading anew, and the browser does nothing else while it passes a long
+ * one on to all who have to know it. A stranger's frame that did so again and again would stop the class. Addresses of a
+ * usual length never reach the limit, since the browser itself allows only some two hundred changes in this time.
+ */
+export function limitAddresses(hosts: Hosts): void {
+  const origins = [self.origin, ...location.ancestorOrigins];
+  if (origins.every((origin) => has(kindOf(origin, hosts), 'fillAddress'))) return;
+  let letters = 0;
+  // Older browsers do not have this in every document.
+  globalThis.navigation?.addEventListener('navigate', (event) => {
+    const { sameDocument, url } = event.destination;
+    if (!sameDocument) return;
+    if (letters + url.length > MOST_LETTERS) return event.preventDefault();
+    letters += url.length;
+    setTimeout(() => (letters -= url.length), WITHIN_MS);
+  });
 }

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import type { Hosts } from '../rights';
 import { scriptFile } from '../scripts';
 import type { MessengerSettings } from '../inBrowser/protocol';
 import type { PageOptions } from '../types';
@@ -10,9 +11,10 @@ let messenger: string | undefined;
 let guard: string | undefined;
 
 /** Returns the script that keeps the browser out of every document, with a name for the world in which it runs. */
-export function guardScript(): { source: string; worldName: string } {
-  guard ??= `(() => {\n${textOf('noBrowser')}\nhostPage.keepBrowserOut();\n})();`;
-  return { source: guard, worldName: 'client' };
+export function guardScript({ hosts, serviceHosts }: Hosts): { source: string; worldName: string } {
+  guard ??= textOf('noBrowser');
+  const calls = `hostPage.keepBrowserOut();\nhostPage.limitAddresses(${JSON.stringify({ hosts, serviceHosts })});`;
+  return { source: `(() => {\n${guard}\n${calls}\n})();`, worldName: 'client' };
 }
 
 /**

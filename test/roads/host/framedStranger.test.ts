@@ -225,3 +225,20 @@ test('the class does not wait behind thousands of files that a stranger does not
   expect(await page.run(`fetch('https://client.invalid/files/small').then((answer) => answer.text())`)).toBe('small');
   expect(await inFrame('answered')).toBeLessThan(8000);
 });
+
+test('a stranger’s frame cannot give itself addresses that hold up the class, but course-ware keeps its state there', async () => {
+  const { port } = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
+  const host = await openHost({}, { browser: await browserOutside(port), resolve: { '*.test': '127.0.0.1' } });
+  const { page, inFrame } = await openPage(host, port, 'stranger.test');
+  const fill = (letters: number): string => `(() => {
+    history.replaceState(null, '', '?' + 'a'.repeat(${letters}));
+    history.pushState(null, '', location.search + 'b');
+    location.hash = 'c'.repeat(${letters});
+    return location.search.length + location.hash.length;
+  })()`;
+  expect(await inFrame(fill(1000))).toBe(2003);
+  expect(await inFrame(fill(1_000_000))).toBeLessThan(5000);
+  expect(await page.run(fill(900_000))).toBe(1_800_003);
+  const courseware = await insertFrame(page, `http://127.0.0.1:${port}/`);
+  expect(await courseware(fill(900_000))).toBe(1_800_003);
+});
