@@ -43,7 +43,7 @@ export class Answers {
     private readonly moves: Moves,
   ) {
     this.nearer = new Nearer(pipe);
-    pipe.on('Network.loadingFailed', ({ requestId }) => this.long.drop(requestId));
+    pipe.on('Network.loadingFailed', ({ requestId }) => this.long.giveUp(requestId));
   }
 
   /** `last` is the request as it is sent, perhaps to another address than the browser has asked for. */
@@ -102,8 +102,9 @@ export class Answers {
     const answer = /^https?:/.test(request.url) ? this.long.forPipe(whole, resourceType === 'Media') : whole;
     if (!answer) {
       const { documents } = this.targets;
-      const asker = documents.ofFrame(frameId);
-      const url = await this.long.addressOf(whole, networkId, () => documents.ofFrame(frameId) === asker);
+      const document = documents.ofFrame(frameId);
+      const isThere = (): boolean => documents.ofFrame(frameId) === document;
+      const url = await this.long.addressOf(whole, networkId ?? requestId, isThere);
       return this.pipe.tell('Fetch.continueRequest', { requestId, url });
     }
     const { body = '' } = answer;

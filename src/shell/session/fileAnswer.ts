@@ -123,8 +123,13 @@ export async function send({ status, headers, body = '' }: PageResponse, respons
   if (!isFilePart(body)) return void response.writeHead(status, headers).end(body);
   const { path, from, length } = body;
   const file = await open(path);
-  response.writeHead(status, headers);
-  // A stream cannot be empty.
-  if (length === 0) return file.close().then(() => void response.end());
-  await pipeline(file.createReadStream({ start: from, end: from + length - 1, highWaterMark: PIECE }), response);
+  try {
+    response.writeHead(status, headers);
+    // A stream cannot be empty.
+    if (length === 0) return void response.end();
+    await pipeline(file.createReadStream({ start: from, end: from + length - 1, highWaterMark: PIECE }), response);
+  } finally {
+    // If the page has gone already, the stream leaves the file open.
+    await file.close();
+  }
 }

@@ -12,7 +12,7 @@ async function collect(address: string): Promise<void> {
 test.each([
   ['nobody collects it', true, () => {}, true],
   ['its page has gone', false, () => {}, false],
-  ['its page no longer wants it', true, (long: LongAnswers) => long.drop('1'), false],
+  ['its page no longer wants it', true, (long: LongAnswers) => long.giveUp('1'), false],
   [
     'the browser is only slow',
     true,

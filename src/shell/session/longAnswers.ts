@@ -24,6 +24,8 @@ const KEPT_MS = 600_000;
 const PATIENCE_MS = 1000;
 /** After this time the browser is given a long answer again. It may have got its connections back unnoticed. */
 const CUT_OFF_MS = 60_000;
+/** How many requests are remembered that their pages have given up. */
+const MOST_GIVEN_UP = 10_000;
 /** An answer of this size holds up the pipe for a moment, which is better than no answer. */
 const MOST_IN_NEED = 8 * 1024 * 1024;
 
@@ -42,20 +44,16 @@ function beginningOf(answer: PageResponse): PageResponse {
   };
 }
 
-interface Kept {
-  answer: PageResponse;
-  /** The browser's id of the request. */
-  request?: string;
-}
-
 /**
  * Sends long answers to the browser past its pipe, from a server on this machine. Each has an address that nobody can
  * guess, and that is good for one request. It also has a host name of its own, because the browser opens only six
  * connections to each host, and a film keeps one for as long as it plays.
  */
 export class LongAnswers {
-  private readonly answers = new Map<string, Kept>();
+  private readonly answers = new Map<string, PageResponse>();
   private port: Promise<number> | undefined;
+  /** Players often change their mind, perhaps even before they get an answer. */
+  private readonly givenUp = new Set<string>();
   /** Until then, the browser is taken to have no connection left. */
   private cutOffUntil = 0;
 
@@ -69,27 +67,29 @@ export class LongAnswers {
     return lengthOf(given) > (isCutOff ? MOST_IN_NEED : MOST_IN_PIPE) ? undefined : given;
   }
 
-  /** `isAwaited` tells whether the page that has asked is still there. */
-  async addressOf(answer: PageResponse, request: string | undefined, isAwaited: () => boolean): Promise<string> {
+  /** `request` is the browser's id. `isThere` tells whether the page that has asked is still there. */
+  async addressOf(answer: PageResponse, request: string, isThere: () => boolean): Promise<string> {
     const name = `${randomBytes(16).toString('hex')}.${ANSWERS_HOST}`;
     const port = await (this.port ??= this.listen());
-    this.answers.set(name, { answer: { ...answer, headers: { ...answer.headers, ...HEADERS } }, request });
+    this.answers.set(name, { ...answer, headers: { ...answer.headers, ...HEADERS } });
     setTimeout(() => {
-      if (this.answers.has(name) && isAwaited()) this.cutOffUntil = performance.now() + CUT_OFF_MS;
+      if (this.givenUp.has(request)) this.answers.delete(name);
+      if (this.answers.has(name) && isThere()) this.cutOffUntil = performance.now() + CUT_OFF_MS;
     }, PATIENCE_MS).unref();
     setTimeout(() => this.answers.delete(name), KEPT_MS).unref();
     return `http://${name}:${port}/`;
   }
 
-  /** The page no longer wants the answer. Players often change their mind. */
-  drop(request: string): void {
-    for (const [name, kept] of this.answers) if (kept.request === request) this.answers.delete(name);
+  /** The page no longer waits for the answer to this request. */
+  giveUp(request: string): void {
+    this.givenUp.add(request);
+    if (this.givenUp.size > MOST_GIVEN_UP) this.givenUp.delete(this.givenUp.values().next().value!);
   }
 
   private async listen(): Promise<number> {
     const server = createServer((request, response) => {
       const name = (request.headers.host ?? '').split(':', 1)[0];
-      const answer = this.answers.get(name)?.answer;
+      const answer = this.answers.get(name);
       this.answers.delete(name);
       response.setHeader('connection', 'close');
       if (!answer) return void response.writeHead(404).end();
