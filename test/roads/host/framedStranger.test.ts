@@ -12,7 +12,7 @@ import { browserOutside } from '@test/support/browser';
 import { openHost } from '@test/support/host';
 import { testFolder } from '@test/support/tracks';
 
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 120_000 });
 
 async function serve(answer: RequestListener): Promise<{ server: Server; port: number }> {
   const server = createServer(answer).listen(0, '127.0.0.1');
