@@ -11,11 +11,13 @@ export function dropSecondHalves(client: PageMessenger): void {
   let seenAt = 0;
   let isDropped = false;
   const seen = (): void => void (seenAt = performance.now());
-  document.addEventListener('visibilitychange', seen);
+  addEventListener('visibilitychange', seen);
   // On some desktops, a hidden window only lies behind the others.
   addEventListener('focus', seen);
 
   const take = (event: MouseEvent): void => {
+    // The keyboard and scripts click without a press.
+    if (!event.isTrusted || (event.type === 'click' && event.detail === 0)) return;
     if (event.type === 'pointerdown') {
       const press = [event.screenX, event.screenY, performance.timeOrigin + event.timeStamp];
       const isNew = event.timeStamp - seenAt < DOUBLE_CLICK_MS;
