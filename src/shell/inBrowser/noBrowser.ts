@@ -47,8 +47,10 @@ const refuse = (event: Event): void => event.preventDefault();
  */
 function keepFromZooming(): void {
   const refuseZoom = (event: WheelEvent): void => void (event.ctrlKey && event.preventDefault());
-  // The browser learns of such a listener only when it draws the page.
-  requestAnimationFrame(() => addEventListener('wheel', refuseZoom, { capture: true, passive: false }));
+  const options = { capture: true, passive: false };
+  addEventListener('wheel', refuseZoom, options);
+  // The browser learns of such a listener only if it can draw the document already. So another one follows.
+  requestAnimationFrame(() => document.addEventListener('wheel', refuseZoom, options));
 }
 
 /** The browser leaves Escape to the client: it ends the full screen of a page, but not that of a class. */

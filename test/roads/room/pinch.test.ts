@@ -28,7 +28,8 @@ test.skipIf(!hasDisplay)(
   async () => {
     const frame = (left: number, content: string): string =>
       `<iframe ${content} style="position: fixed; left: ${left}px; top: 400px; width: 200px; height: 200px"></iframe>`;
-    const frames = frame(0, 'src="data:text/html,stranger"') + frame(300, 'sandbox srcdoc="no scripts"');
+    const keeps = `<script>addEventListener('wheel', (event) => event.stopImmediatePropagation(), true)</script>`;
+    const frames = frame(0, `src="data:text/html,${keeps}"`) + frame(300, 'sandbox srcdoc="no scripts"');
     const display = await openDisplay();
     const { run, view } = await openRoom(school, frames, { display: display.name });
     await view({ name: 'A', bounding: { x: 700, y: 0, width: 500, height: 300 } });
