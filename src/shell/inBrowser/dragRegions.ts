@@ -51,9 +51,10 @@ export function watchDragRegions(report: (regions: DragRegion[]) => void): void 
   const soon = (): void => {
     due ??= setTimeout(look, 100);
   };
-  document.addEventListener('DOMContentLoaded', () => {
+  const changes = new MutationObserver(soon);
+  addEventListener('DOMContentLoaded', () => {
     soon();
-    new MutationObserver(soon).observe(document, {
+    changes.observe(document, {
       subtree: true,
       childList: true,
       attributes: true,

@@ -15,6 +15,8 @@ import { awaitSound } from './sound';
 import type { FromPage, MessengerSettings, ToPage } from './protocol';
 import { pack, unpack } from './wire';
 
+export { listenForGood } from './listening';
+
 type Listener = (...args: unknown[]) => void;
 
 let toHost: (text: string) => void;

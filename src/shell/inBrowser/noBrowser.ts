@@ -2,6 +2,7 @@
 // does not refuse. It could open windows of its own over the class, or reload the window's document, which would end
 // all pages in it.
 import { has, type Hosts, kindOf } from '../rights';
+import { listenForGood } from './listening';
 
 /**
  * Letters that edit text together with Ctrl: select all, bold, copy, italic, paste, cut, redo, undo. U for "underline"
@@ -77,10 +78,12 @@ function keepFromPinching(): void {
  */
 export function keepBrowserOut(): void {
   keepFromPinching();
-  addEventListener('keydown', leaveFullScreen, true);
-  addEventListener('keydown', (event) => isKeyOfBrowser(event) && event.preventDefault(), true);
-  addEventListener('contextmenu', refuse, true);
-  keepFromZooming();
+  listenForGood(() => {
+    addEventListener('keydown', leaveFullScreen, true);
+    addEventListener('keydown', (event) => isKeyOfBrowser(event) && event.preventDefault(), true);
+    addEventListener('contextmenu', refuse, true);
+    keepFromZooming();
+  });
 }
 
 /** How many letters of new addresses a stranger's document may give itself within some time. */

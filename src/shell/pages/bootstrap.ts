@@ -31,9 +31,11 @@ export function bootstrapText(options: PageOptions, settings: Omit<MessengerSett
   return [
     '(() => {',
     messenger,
+    'hostPage.listenForGood(() => {',
     `const client = hostPage.start(${JSON.stringify(all)});`,
     'if (!client) return;',
     ...scripts,
+    '});',
     '})();',
   ].join('\n');
 }

@@ -82,7 +82,10 @@ export class Windows implements HostWindows {
       if (window) this.hear(window, JSON.parse(payload) as ShellNotice, session);
     });
     // The browser asks before it closes a window. While the window has pages the answer is no: the client closes it
-    // itself, once the pages have ended.
+    // itself, once the pages have ended. It also asks before it loads the document again, which nobody has wished: a page
+    // can keep F5 from `noBrowser`.
+    const reloaded = new Set<string>();
+    pipe.on('Page.frameStartedNavigating', (_, session) => this.shells.has(session) && reloaded.add(session));
     pipe.on('Page.javascriptDialogOpening', ({ type }, session) => {
       const window = this.shells.get(session);
       if (!window || type !== 'beforeunload') return;
@@ -90,7 +93,7 @@ export class Windows implements HostWindows {
       if (this.open.has(window.id)) answer(false);
       else void parts.frames.settled().then(() => answer(true));
       // Task bars can also close hidden windows, but the client still needs those.
-      if (!window.isPutAway) window.close();
+      if (!reloaded.delete(session) && !window.isPutAway) window.close();
     });
   }
 
