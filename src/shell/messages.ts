@@ -80,10 +80,17 @@ export class Messages implements HostMessages {
       this.comers.delete(id);
     }
     const answer = this.answers.get(id);
-    if (!answer || answer.frameId !== frameId) return null;
+    if (!answer || !this.isWith(answer.frameId, frameId)) return null;
     this.answers.delete(id);
     clearTimeout(answer.limit);
     return answer.text;
+  }
+
+  /** A frame that has begun empty sends its requests in the name of the frame around it. Both have the same origin. */
+  private isWith(frameId: string, other = ''): boolean {
+    const { documents } = this.targets;
+    const session = documents.ofFrame(frameId)?.session;
+    return frameId === other || (session !== undefined && session === documents.ofFrame(other)?.session);
   }
 
   /** Keeps an answer for which the frame's document stands still. */

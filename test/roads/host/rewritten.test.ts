@@ -56,7 +56,9 @@ test.skipIf(!hasDisplay)('neither key nor wheel reaches the browser after a docu
 
 test('the client hears a page that was written anew, and hears everything once', async () => {
   const host = await openHost({ [SCHOOL]: plain('#fff') });
-  const { page } = host.windows.create({ width: 600, height: 400, page: { hosts } });
+  host.messages.handleSync('ask', () => 'heard');
+  const scripts = [{ name: 'api', subFrames: true, source: 'window.ask = () => client.callSync("ask");' }];
+  const { page } = host.windows.create({ width: 600, height: 400, page: { hosts, scripts } });
   const pressed: string[] = [];
   host.shortcuts.register('Ctrl+Shift+I', () => pressed.push('tools'));
   await page.load(SCHOOL);
@@ -67,6 +69,8 @@ test('the client hears a page that was written anew, and hears everything once',
   await host.remote.press(host.remote.page(page.id), 'Ctrl+Shift+I');
   await page.run(`document.querySelector('textarea').dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }))`);
   expect(await page.run(`document.querySelectorAll('[popover]').length`)).toBe(1);
+  // A press can have the client asked, from an exercise's frame, too.
+  expect(await page.run(`${write('exercise', inFrame)}; frames[0].ask()`)).toBe('heard');
   const failure = `new Promise((done) => {
     Object.assign(document.querySelector('iframe'), { onerror: () => done('failed'), src: 'https://nowhere.test:1/' });
   })`;
