@@ -18,13 +18,16 @@ import { moveForSnap, profileIn, renewProfile, restoreProfile } from './browser/
 import { type Look, lookOf, serveShell } from './browser/shellServer';
 import type { LaunchOptions } from './browser/switches';
 import { removeWindowButtons } from './browser/windowButtons';
+import type { PageDocument } from './documents';
 import { Messages } from './messages';
 import { Farewells } from './pages/farewells';
 import { Exits } from './pages/exits';
+import type { Page } from './pages/page';
 import { letPagesPlay } from './pages/sound';
 import { Plugins } from './plugins';
 import { followPresses } from './presses';
 import { Remote } from './remote';
+import { mayAnywhere } from './rights';
 import { Cookies } from './session/cookies';
 import { Session } from './session/session';
 import { writeCookies } from './session/writeCookies';
@@ -55,6 +58,17 @@ const PERMISSIONS = [
   'videoCapture',
   'loopbackNetwork',
 ] as const;
+
+/** Of a longer host only the end is shown, since that tells whose it is. */
+const LONGEST_HOST = 40;
+
+/** A stranger's page chooses its own title. So its boxes name its host, or else the person would take them for ours. */
+function titleOfBox(page: Page, asker: PageDocument | undefined): string {
+  if (asker && mayAnywhere(asker, 'ask')) return page.title();
+  if (!asker || !URL.canParse(asker.origin)) return '此网页显示';
+  const { host } = new URL(asker.origin);
+  return `${host.length > LONGEST_HOST ? `…${host.slice(-LONGEST_HOST)}` : host} 显示`;
+}
 
 /** All parts of the host. They can be used as soon as this file is loaded; calls that need the browser wait for it. */
 export class BrowserHost implements Host {
@@ -135,10 +149,10 @@ export class BrowserHost implements Host {
       await Promise.all([this.allowed, this.session.cookies.connect(page.session)]);
     },
     lost: (page, details) => this.app.emit('page-gone', page, details),
-    askForPage: async (page, { type, message, given }, mayBeSilenced) => {
+    askForPage: async (page, asker, { type, message, given }, mayBeSilenced) => {
       const buttons = type === 'alert' ? ['确定'] : ['确定', '取消'];
       const aside = mayBeSilenced ? '不再提示' : undefined;
-      const box = { type: 'question', title: page.title(), message, buttons, aside, given } as const;
+      const box = { type: 'question', title: titleOfBox(page, asker), message, buttons, aside, given } as const;
       const { button, text = '' } = await this.dialogs.message(box);
       return { isAccepted: button === 0, text, isLast: button === buttons.length };
     },

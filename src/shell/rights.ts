@@ -114,6 +114,9 @@ export function may({ kind, isTop, isBrought, isSandboxed }: Standing, right: Ri
   return has(isBrought || isLocked ? 'stranger' : kind, right);
 }
 
+/** Whether the document is trusted with it, and does not merely do it like every page that fills a whole view. */
+export const mayAnywhere = (standing: Standing, right: Right): boolean => may({ ...standing, isTop: false }, right);
+
 /**
  * Whether a document of this origin may reach an address. A page from another machine in the network may still reach that
  * machine.

@@ -76,7 +76,12 @@ export function open(
       padding: '18px 22px',
       boxShadow: '0 8px 40px #0006',
     },
-    make('div', { fontWeight: '600', marginBottom: '10px', fontSize: '15px' }, title),
+    // A page that asks could push it out of sight with a long text.
+    make(
+      'div',
+      { fontWeight: '600', paddingBottom: '10px', fontSize: '15px', position: 'sticky', top: '0', background: '#fff' },
+      title,
+    ),
     ...content,
     ...(field ? [field] : []),
     make('div', { display: 'flex', gap: '8px', justifyContent: 'flex-end', marginTop: '16px' }, ...buttons),

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Pipe } from '../browser/pipe';
+import type { PageDocument } from '../documents';
 import type { Page } from '../pages/page';
 import { may } from '../rights';
 import type { HostWindow, HostWindows, Rect, WindowOptions } from '../types';
@@ -47,7 +48,12 @@ type ShellNotice =
 export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' | 'isFocused' | 'sought' | 'closed'> {
   pipe: Pipe;
   /** With `mayBeSilenced`, the person can also refuse all further questions. */
-  askForPage(page: Page, question: PageQuestion, mayBeSilenced: boolean): Promise<PageAnswer>;
+  askForPage(
+    page: Page,
+    asker: PageDocument | undefined,
+    question: PageQuestion,
+    mayBeSilenced: boolean,
+  ): Promise<PageAnswer>;
   allClosed(): void;
 }
 
@@ -187,7 +193,7 @@ export class Windows implements HostWindows {
     page.isAsking = true;
     const isInARow = performance.now() - page.answeredAt < IN_A_ROW_MS;
     const question = { type, message, ...(type === 'prompt' && { given }) };
-    void this.parts.askForPage(page, question, isInARow).then(({ isAccepted, text, isLast }) => {
+    void this.parts.askForPage(page, document, question, isInARow).then(({ isAccepted, text, isLast }) => {
       page.isAsking = false;
       page.answeredAt = performance.now();
       if (isLast) page.isSilenced = true;

@@ -128,6 +128,36 @@ test('a frame may ask, course-ware too, and may go before the person has answere
   expect(await other.page.run('document.readyState')).toBe('complete');
 });
 
+test('a box names the host of a stranger’s page, but never the school for what is not its own', async () => {
+  const asking = '<title>学校</title><script>setTimeout(() => prompt("请输入密码"), 100)</script>';
+  const sandbox = { 'content-security-policy': 'sandbox allow-scripts allow-modals' };
+  const host = await openHost();
+  host.session.onRequest(({ url }) => ({
+    respond: {
+      status: 200,
+      headers: { 'content-type': 'text/html; charset=utf-8', ...(url.endsWith('work') && sandbox) },
+      body: asking,
+    },
+  }));
+  const hosts = ['www.school.test'];
+  const window = host.windows.create({ width: 800, height: 600, page: { hosts } });
+  const long = `www.school.test.${'a'.repeat(60)}.stranger.test`;
+  const titles = {
+    [school]: '学校',
+    'https://stranger.test:8443/': 'stranger.test:8443 显示',
+    'https://школа.test/': 'xn--80atdl2c.test 显示',
+    [`https://${long}/`]: `…${long.slice(-40)} 显示`,
+    [`${school}work`]: '此网页显示',
+    [`data:text/html;charset=utf-8,${asking}`]: '此网页显示',
+  };
+  for (const [address, title] of Object.entries(titles)) {
+    const { page } = window.createView({ hosts });
+    host.dialogs.answerNext(null);
+    await page.load(address);
+    await expect.poll(() => host.dialogs.shown.splice(0)).toMatchObject([{ title, message: '请输入密码' }]);
+  }
+});
+
 test('shortcuts work in every page of the client, whatever the order in which their keys are named', async () => {
   const host = await openHost({ [school]: plain('#fff') });
   const window = host.windows.create({ page: { hosts: ['www.school.test'] } });
