@@ -23,6 +23,7 @@ import { Messages } from './messages';
 import { Farewells } from './pages/farewells';
 import { Exits } from './pages/exits';
 import type { Page } from './pages/page';
+import { limitPrinting } from './pages/printing';
 import { letPagesPlay } from './pages/sound';
 import { Plugins } from './plugins';
 import { followPresses } from './presses';
@@ -251,6 +252,7 @@ export class BrowserHost implements Host {
     if (isInstalled) await updateApp(known, look.stamp, options);
     writePreferences(profile, settings);
     letPagesPlay(this.pipe, this.targets, this.messages);
+    limitPrinting(this.pipe, this.targets, this.messages);
     followPresses(this.messages);
     const browser = launch(this.pipe, options, (helper) => this.app.emit('child-gone', helper));
     this.browser = browser;

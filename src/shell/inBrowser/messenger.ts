@@ -1,6 +1,6 @@
 // The client's side inside a page. It runs before the page's own scripts and keeps the browser's functions that it
 // needs, since pages may replace any of them.
-import { has, kindOf, may } from '../rights';
+import { has, kindOf, may, mayAnywhere } from '../rights';
 import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
 import { offerFieldMenu } from './fieldMenu';
@@ -9,7 +9,8 @@ import { watchKeys } from './keys';
 import { openOnceAddressed } from './newWindows';
 import { letSaveOwnFiles } from './ownFiles';
 import { linkPlugins } from './plugins';
-import { ANSWERS, BINDING, CALL_HEADER, EXEMPT_ANSWERS, FULL_SCREEN_EVENTS, RECEIVER } from './protocol';
+import { keepFromPrinting, printOncePerPress, tellPresses } from './printing';
+import { ANSWERS, BINDING, CALL_HEADER, EXEMPT_ANSWERS, FULL_SCREEN_EVENTS, PRINT, RECEIVER } from './protocol';
 import { dropSecondHalves } from './secondHalf';
 import { awaitSound } from './sound';
 import type { FromPage, MessengerSettings, ToPage } from './protocol';
@@ -156,15 +157,11 @@ function keepFromSharedWorkers(): void {
   Reflect.deleteProperty(globalThis, 'SharedWorker');
 }
 
-/** The print preview covers the window, and needs no click. A stranger's frame could show anything in it. */
-function keepFromPrinting(): void {
-  Reflect.deleteProperty(globalThis, 'print');
-  const { prototype } = Document;
-  const execute = Reflect.get(prototype, 'execCommand') as (...args: unknown[]) => boolean;
-  Reflect.set(prototype, 'execCommand', function (this: Document, command: unknown, ...more: unknown[]) {
-    const name = String(command);
-    return name.toLowerCase() !== 'print' && execute.call(this, name, ...more);
-  });
+/** Whether a stranger's page in a view may print now. */
+function mayPrint(): unknown {
+  const id = `${Math.random()}`;
+  toHost(PRINT + id);
+  return waitForAnswer(id);
 }
 
 /**
@@ -199,6 +196,8 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   const standing = { kind, isTop, isBrought, isSandboxed: false };
   if (!may(standing, 'shareWorkers')) keepFromSharedWorkers();
   if (!may(standing, 'print')) keepFromPrinting();
+  else if (!mayAnywhere(standing, 'print')) printOncePerPress(mayPrint);
+  if (toHost && !mayAnywhere(standing, 'print')) tellPresses(toHost);
   if (!may(standing, 'ask')) keepFromAsking();
   if (!may(standing, 'showPasskeys')) keepFromPasskeys();
   if (!may(standing, 'leadPage')) letSetDomain();

@@ -29,6 +29,10 @@ export const CALL_HEADER = 'x-client-call';
 /** Beginning of the message by which a frame asks to play sound. The id of the answer follows. */
 export const SOUND = 'sound ';
 
+/** The message by which a document tells of a press, and the beginning of the one by which it asks whether to print. */
+export const PRESS = 'press';
+export const PRINT = 'print ';
+
 /** Global function of a page that uses up the click which the client gives it. */
 export const USE_UP_CLICK = '__useUpClick';
 

@@ -74,6 +74,9 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   /** The person wants no more alerts and questions of this document. They count as cancelled. */
   isSilenced = false;
 
+  /** A stranger's page has printed, and nobody has pressed anything there since. */
+  hasPrinted = false;
+
   private readonly beginsLocal: boolean;
   private address = '';
   private heading = '';
@@ -149,6 +152,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
       throw new Error(`no address: ${url}`);
     }
     this.address = url;
+    this.hasPrinted = false;
     await this.loads.load(url, async () => {
       await this.ready;
       if (this.gone) throw new Error('the page is gone');

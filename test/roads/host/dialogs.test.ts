@@ -201,3 +201,49 @@ test.skipIf(!hasDisplay)('the print preview shows what will be printed', async (
   await page.run('void setTimeout(print)');
   await expect.poll(() => display.picture().data.includes('c02040ff', 0, 'hex')).toBe(true);
 });
+
+test.skipIf(!hasDisplay)('a stranger’s page in a view prints once for each press', async () => {
+  const display = await openDisplayHere();
+  const stranger = 'https://stranger.test/';
+  const printing = `<meta http-equiv="content-security-policy" content="connect-src 'none'"><script>
+    addEventListener('load', () => setInterval(() => print(), 100));
+    addEventListener('load', () => setInterval(() => document.execCommand('print'), 100));
+  </script>`;
+  const host = await openHost({ [stranger]: printing }, { headless: false });
+  const previews = new Set<string>();
+  let closed = 0;
+  host['pipe'].on('Target.targetInfoChanged', ({ targetInfo: { url, targetId } }) => {
+    if (url.startsWith('chrome://print')) previews.add(targetId);
+  });
+  host['pipe'].on('Target.targetDestroyed', ({ targetId }) => previews.has(targetId) && closed++);
+  const hosts = ['www.school.test'];
+  const window = host.windows.create({ width: 800, height: 600, page: { hosts } });
+  const view = window.createView({ hosts, bounds: { x: 0, y: 0, width: 800, height: 600 } });
+  window.attach(view);
+  /** Closes the preview that has opened, and gives the page time for another one. */
+  const close = async (): Promise<void> => {
+    const before = closed;
+    const isClosed = (): boolean => {
+      // A preview that has only just opened does not react to keys yet.
+      if (closed === before) display.press('Escape');
+      return closed > before;
+    };
+    await expect.poll(isClosed, { interval: 500 }).toBe(true);
+    await new Promise((done) => setTimeout(done, 1000));
+  };
+  await view.page.load(stranger);
+  await expect.poll(() => previews.size).toBe(1);
+  await close();
+  // Some close it twice, and another document of that page gets no preview either.
+  display.press('Escape');
+  const loaded = new Promise((done) => view.page.once('load-finished', () => done(0)));
+  await view.page.run('void setTimeout(() => location.reload())');
+  await loaded;
+  expect(await view.page.run('new Promise((done) => setTimeout(done, 500, "free"))')).toBe('free');
+  expect(previews.size).toBe(1);
+  const { x, y } = display.activeWindow();
+  display.click(x + 400, y + 580);
+  await expect.poll(() => previews.size).toBe(2);
+  await close();
+  expect(previews.size).toBe(2);
+});

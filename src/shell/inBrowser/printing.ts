@@ -1,0 +1,40 @@
+// The print preview covers the window, and needs no click. A stranger could show anything in it.
+import { DOUBLE_CLICK_MS, PRESS } from './protocol';
+
+/** When the last preview has closed. A double click on its button ends in the page. */
+let closedAt = -Infinity;
+
+/** Takes the place of each function that opens the preview. */
+function replacePrint(print?: () => void): void {
+  if (print) window.print = print;
+  else Reflect.deleteProperty(globalThis, 'print');
+  const { prototype } = Document;
+  const execute = Reflect.get(prototype, 'execCommand') as (...args: unknown[]) => boolean;
+  Reflect.set(prototype, 'execCommand', function (this: Document, command: unknown, ...more: unknown[]) {
+    const name = String(command);
+    if (name.toLowerCase() !== 'print') return execute.call(this, name, ...more);
+    print?.();
+    return print !== undefined;
+  });
+}
+
+export const keepFromPrinting = (): void => replacePrint();
+
+/** Otherwise the preview could come back as often as the person closes it. */
+export function printOncePerPress(mayPrint: () => unknown): void {
+  const print = window.print.bind(window);
+  replacePrint(() => {
+    if (!mayPrint()) return;
+    print();
+    closedAt = performance.now();
+  });
+}
+
+/** A press in one of the page's frames counts, too. */
+export function tellPresses(toHost: (text: string) => void): void {
+  const tell = (event: Event): void => {
+    const closes = event instanceof KeyboardEvent && (event.repeat || event.key === 'Escape');
+    if (event.isTrusted && !closes && event.timeStamp - closedAt > DOUBLE_CLICK_MS) toHost(PRESS);
+  };
+  for (const name of ['pointerdown', 'keydown']) addEventListener(name, tell, true);
+}
