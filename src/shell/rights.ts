@@ -16,7 +16,12 @@ export type Kind =
   | 'service'
   /** A page of a program on this machine. The client's own server of course-ware is one. */
   | 'machine'
+  /** The browser's own page around a PDF. */
+  | 'viewer'
   | 'stranger';
+
+/** No other page has this origin, and no page can open one of it. */
+const PDF_VIEWER = 'chrome-extension://mhjfbmdgcfjbbpaeojofohoefgiehjai';
 
 const trusted: readonly Kind[] = ['own', 'school'];
 const near: readonly Kind[] = [...trusted, 'scheme', 'machine'];
@@ -62,7 +67,7 @@ const rights = {
   /** Be in a frame without a sandbox. The browser shows no PDF in one, and course-ware has PDFs. */
   beFree: near,
   /** Bring other documents into a frame, and leave them all their rights. */
-  bring: near,
+  bring: [...near, 'viewer'],
   /** Send a frame on to another document without counting as who has chosen that. */
   redirect: [...near, 'service'],
   /** Be what a window shows. It has neither an address bar nor a way back. */
@@ -100,7 +105,8 @@ export function kindOf(address: string, { hosts, serviceHosts }: Hosts): Kind {
   if (isEntitled(address, hosts)) return 'school';
   if (isEntitled(address, serviceHosts)) return 'service';
   if (schemeAddress(address) !== address) return 'scheme';
-  return isOnThisMachine(address) ? 'machine' : 'stranger';
+  if (isOnThisMachine(address)) return 'machine';
+  return address === PDF_VIEWER ? 'viewer' : 'stranger';
 }
 
 /** Whether it belongs to the school, so that requests to it carry the pupil's login. */

@@ -8,6 +8,7 @@ import { hearFrameFailures } from './frameFailures';
 import { watchKeys } from './keys';
 import { openOnceAddressed } from './newWindows';
 import { letSaveOwnFiles } from './ownFiles';
+import { openPdfLinks } from './pdfLinks';
 import { linkPlugins } from './plugins';
 import { keepFromPrinting, printOncePerPress, tellPresses } from './printing';
 import { ANSWERS, BINDING, CALL_HEADER, EXEMPT_ANSWERS, FULL_SCREEN_EVENTS, PRINT, RECEIVER } from './protocol';
@@ -202,6 +203,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   if (!may(standing, 'showPasskeys')) keepFromPasskeys();
   if (!may(standing, 'leadPage')) letSetDomain();
   if (toHost && may(standing, 'playSound')) awaitSound(toHost);
+  openPdfLinks(settings);
   // A document that a stranger has brought may speak as well, but all that it asks is refused.
   if (!toHost || !has(kind, 'call')) return null;
   watchKeys((keys) => tell(['keys', keys]));

@@ -149,3 +149,51 @@ test('a stranger’s page in a view cannot pass for the blank page on which the 
     school,
   ]);
 });
+
+test('a link in a PDF leads where other links do', async () => {
+  /** Its only page is a link. */
+  const pdf = (address: string): string => `%PDF-1.4
+    1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+    2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj
+    3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[4 0 R]>> endobj
+    4 0 obj <</Type/Annot/Subtype/Link/Rect[0 0 595 842]/A<</S/URI/URI(${address})>>>> endobj
+    trailer <</Root 1 0 R>>`;
+  const { host, told } = await openSchool({ [`${school}/`]: `<iframe ${cover} src="/book.pdf"></iframe>` });
+  const { hook } = host.session.requests as unknown as { hook: (request: { url: string }) => undefined };
+  let address = '';
+  host.session.onRequest((request) =>
+    request.url.endsWith('.pdf')
+      ? { respond: { status: 200, headers: { 'content-type': 'application/pdf' }, body: pdf(address) } }
+      : hook(request),
+  );
+  let tabs = 0;
+  host['pipe'].on('Target.targetCreated', ({ targetInfo: { type, url } }) => type === 'page' && url === away && tabs++);
+  const hosts = ['www.school.test'];
+  const window = host.windows.create({ width: 600, height: 400, page: { hosts } });
+  const clickUntil = (result: () => unknown, button: 'left' | 'middle' = 'left') => {
+    const click = async (): Promise<unknown> => {
+      const found = await result();
+      // The browser needs a moment to show a PDF. Its list of pages is at the left.
+      if (!found) await host.remote.mouse(window, 450, 200, button);
+      return found;
+    };
+    return expect.poll(click, { interval: 500 });
+  };
+  for (const button of ['left', 'middle'] as const) {
+    [address, told.length] = [away, 0];
+    await window.page.load(`${school}/`);
+    await clickUntil(() => told[0], button).toEqual([away, true]);
+  }
+  address = `${school}/terms`;
+  await window.page.load(`${school}/`);
+  const isAtTerms = `frames[0].location.pathname === '/terms'`;
+  await clickUntil(() => window.page.run(isAtTerms)).toBe(true);
+
+  // A stranger's PDF in a view leads the view on, as in a browser's tab.
+  address = away;
+  const view = window.createView({ hosts, bounds: { x: 0, y: 0, width: 600, height: 400 } });
+  window.attach(view);
+  await view.page.load(`${stranger}/book.pdf`);
+  await clickUntil(() => view.page.url() === away).toBe(true);
+  expect(tabs).toBe(0);
+});
