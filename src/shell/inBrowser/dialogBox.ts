@@ -52,6 +52,9 @@ function goRound(cover: HTMLElement, event: KeyboardEvent): void {
   next?.focus();
 }
 
+/** A page that asks could push the title out of the box with a long text. The first 18 pixels are the box's own edge. */
+const inSight = { position: 'sticky', top: '-18px', marginTop: '-18px', padding: '18px 0 10px', background: '#fff' };
+
 /**
  * Lays a box over the window and returns what closes it. The field, if there is one, gets the focus. Escape presses the
  * last button: it must change nothing.
@@ -76,12 +79,7 @@ export function open(
       padding: '18px 22px',
       boxShadow: '0 8px 40px #0006',
     },
-    // A page that asks could push it out of sight with a long text.
-    make(
-      'div',
-      { fontWeight: '600', paddingBottom: '10px', fontSize: '15px', position: 'sticky', top: '0', background: '#fff' },
-      title,
-    ),
+    make('div', { ...inSight, fontWeight: '600', fontSize: '15px' }, title),
     ...content,
     ...(field ? [field] : []),
     make('div', { display: 'flex', gap: '8px', justifyContent: 'flex-end', marginTop: '16px' }, ...buttons),

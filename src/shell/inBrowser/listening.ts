@@ -3,16 +3,20 @@
  * with `document.open`, as exercises and text editors do, and that removes all listeners.
  */
 export function listenForGood(begin: () => void): void {
-  const add = window.addEventListener.bind(window);
+  const { prototype } = EventTarget;
+  const original = Reflect.get(prototype, 'addEventListener');
+  const add = original.bind(window);
   const all: Parameters<typeof add>[] = [];
-  window.addEventListener = (...listener: Parameters<typeof add>) => {
+  prototype.addEventListener = function (this: EventTarget | undefined, ...listener) {
+    // A call without a target means the window.
+    if (this && this !== window) return original.apply(this, listener);
     all.push(listener);
     add(...listener);
   };
   try {
     begin();
   } finally {
-    Reflect.deleteProperty(window, 'addEventListener');
+    prototype.addEventListener = original;
   }
   // A listener that is still there is not added again.
   const addAll = (): void => all.forEach((listener) => add(...listener));
