@@ -129,14 +129,14 @@ test('a frame may ask, course-ware too, and may go before the person has answere
 });
 
 test('a box names the host of a stranger’s page, but never the school for what is not its own', async () => {
-  const asking = '<title>学校</title><script>setTimeout(() => prompt("请输入密码"), 100)</script>';
+  const titled = '<title>学校</title>';
   const sandbox = { 'content-security-policy': 'sandbox allow-scripts allow-modals' };
   const host = await openHost();
   host.session.onRequest(({ url }) => ({
     respond: {
       status: 200,
       headers: { 'content-type': 'text/html; charset=utf-8', ...(url.endsWith('work') && sandbox) },
-      body: asking,
+      body: titled,
     },
   }));
   const hosts = ['www.school.test'];
@@ -148,13 +148,15 @@ test('a box names the host of a stranger’s page, but never the school for what
     'https://школа.test/': 'xn--80atdl2c.test 显示',
     [`https://${long}/`]: `…${long.slice(-40)} 显示`,
     [`${school}work`]: '此网页显示',
-    [`data:text/html;charset=utf-8,${asking}`]: '此网页显示',
+    [`data:text/html;charset=utf-8,${titled}`]: '此网页显示',
   };
   for (const [address, title] of Object.entries(titles)) {
     const { page } = window.createView({ hosts });
     host.dialogs.answerNext(null);
     await page.load(address);
-    await expect.poll(() => host.dialogs.shown.splice(0)).toMatchObject([{ title, message: '请输入密码' }]);
+    await expect.poll(() => page.title()).toBe('学校');
+    await page.run(`prompt('请输入密码')`);
+    expect(host.dialogs.shown.pop()).toMatchObject({ title, message: '请输入密码' });
   }
 });
 

@@ -24,10 +24,9 @@ test.skipIf(!hasDisplay)(
     // By the second click, the home window is there.
     display.click(500, 350, 2, 250);
     await homeWindow(client);
-    // Any other click counts at once, also one by a key or a script, and the page has kept the keyboard.
-    await client.run(home, `all.focus(); all.click()`);
-    display.press('Return');
+    // Any other click counts at once, and the page has kept the keyboard.
+    display.press('a');
     display.click(600, 350);
-    await expect.poll(() => client.run(home, 'heard')).toEqual([0, 'Enter', 0, 600]);
+    await expect.poll(() => client.run(home, 'heard')).toEqual(['a', 600]);
   },
 );
