@@ -28,8 +28,7 @@ function setUp() {
 }
 
 test.for([
-  [500, 1500],
-  [4500, 5000],
+  [500, 500],
   [undefined, 5000],
 ] as const)('a room that has loaded after %s ms is uncovered after %s ms, once', ([loaded, uncovered]) => {
   const { launch, cover } = setUp();
@@ -55,7 +54,7 @@ test('a room without a picture stays covered until it has one', () => {
 
 test('the overlay goes with its room, and its timers leave the next one alone', () => {
   const { launch, cover } = setUp();
-  const first = cover();
+  const first = cover(false);
   launch.mianReady();
   first.room.close();
   expect(first.overlay.isDestroyed()).toBe(true);

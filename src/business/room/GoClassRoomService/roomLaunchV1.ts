@@ -13,8 +13,6 @@ import { hideHome, LOADING_COLOUR } from '../baseRoomController/roomWindow';
 
 /** After this time a room is uncovered even if it still loads, provided that it has something to show. */
 const LONGEST_MS = 5000;
-/** Time for a loaded page to lay itself out. */
-const AFTER_LOAD_MS = 1000;
 
 /** Returns the loading page for a lesson's line of business, which is given as JSON text. */
 export function loadingPage(bizLine: unknown): string {
@@ -59,7 +57,9 @@ export class LoadingOverlay {
     overlay.on('close', () => {
       if (this.present?.room === room) room.close();
     });
+    const late = setTimeout(() => this.mianReady(), LONGEST_MS);
     const ends = [
+      () => clearTimeout(late),
       () => overlay.close(),
       room.on('close', () => this.end()),
       room.once('ready-to-show', () => {
@@ -69,23 +69,13 @@ export class LoadingOverlay {
       hear('classRoomLaunchReady', ({ window }) => window === overlay && show(), this.messages),
     ];
     this.present = { room, ends, hasPicture: false, isDue: false };
-    this.uncoverAfter(LONGEST_MS);
     overlay.page.loadFile(launchUrl).catch((error: unknown) => log.error('loading page', errorJson(error)));
   }
 
-  /** The room's page has loaded. */
+  /** The room's page has loaded, or takes too long for that. */
   mianReady(): void {
-    this.uncoverAfter(AFTER_LOAD_MS);
-  }
-
-  private uncoverAfter(ms: number): void {
-    const { present } = this;
-    if (!present) return;
-    const timer = setTimeout(() => {
-      present.isDue = true;
-      this.uncoverIfDue();
-    }, ms);
-    present.ends.push(() => clearTimeout(timer));
+    if (this.present) this.present.isDue = true;
+    this.uncoverIfDue();
   }
 
   private uncoverIfDue(): void {
