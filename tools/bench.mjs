@@ -1,6 +1,7 @@
 // `npm run bench` measures the client, mostly beside a bare browser or a plain tool that does the same work.
 // `npm run bench -- start requests` runs only the measurements with these names. A row's `aim` says how many times as
-// large as the figure beside it the client's own may be; the rows that miss their aim are listed at the end.
+// large as the figure beside it the client's own may be, or how large it may be if there is none beside it. The rows that
+// miss their aim are listed at the end. Only what a pupil would notice has an aim.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { realpathSync } from 'node:fs';
@@ -41,7 +42,8 @@ await command(async () => {
       const ratio = beside ? `  ${times} times` : '';
       const other = beside === undefined ? '' : ` beside ${beside} ${unit}`;
       console.log(`  ${what}: ${ours} ${unit}${other}${ratio}`);
-      if (aim && !(times <= aim)) missed.push(`${name}, ${what}: ${times} times, aim ${aim}`);
+      const [figure, measure] = beside === undefined ? [ours, unit] : [times, 'times'];
+      if (aim && !(figure <= aim)) missed.push(`${name}, ${what}: ${figure} ${measure}, aim ${aim}`);
     }
   }
   const ends = [...failed.map((name) => `${name}: no result`), ...missed];

@@ -1,6 +1,5 @@
 // Fetches and checks a large package of course-ware, beside `aria2c` and `curl`. Also compares the client's memory with
-// that for a package three times the size, and the calls of a page during the download with those while plain tools do
-// the same work.
+// that for a package three times the size, and times the calls of a page during the download.
 import { execFile } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
@@ -18,6 +17,8 @@ const MB = 1024 ** 2;
 const SIZE = 100;
 const ROUNDS = 3;
 const LINE_MBIT = 400;
+/** Nobody notices an answer that comes this much later. */
+const UNNOTICED_MS = 10;
 
 const execute = promisify(execFile);
 
@@ -43,12 +44,6 @@ const aria2c = (folder, record) =>
     if (error.code !== 'ENOENT') throw error;
     return curl(folder, record);
   });
-
-/** Does with plain tools what the client does with a package. */
-async function fetchedAndUnpacked(folder, { url }) {
-  await curl(folder, { url });
-  await execute('unzip', ['-q', join(folder, 'package.zip'), '-d', folder]);
-}
 
 /** Milliseconds that a plain tool takes. */
 async function timeOf(tool, folder, record) {
@@ -144,16 +139,6 @@ export const run = () =>
     const workOf = async (tool) => (await timeOf(tool, folder, usual)) - (await timeOf(tool, folder, tiny));
     const { inPage, memory } = await openRoom(bench, school);
     const duringOurs = (record) => inPage(`callsDuring(() => unpacked(${JSON.stringify(record)}))`);
-    // The page itself asks for the tools' work, so that it times its calls from the beginning of that work to its end.
-    school.answer('/by-tools', async ({ query }) => {
-      await fetchedAndUnpacked(folder, 'paced' in query ? paced : usual);
-      return { body: 'done' };
-    });
-    const duringTools = async (query) => {
-      const times = await inPage(`callsDuring(() => fetch('/by-tools?${query}'))`);
-      await rm(folder, { recursive: true });
-      return times;
-    };
 
     // They take turns, so that a busy moment of the machine affects all. The first round only warms up.
     const rounds = [];
@@ -163,10 +148,7 @@ export const run = () =>
         aria2c: await workOf(aria2c),
         curl: await workOf(curl),
         busy: await duringOurs(usual),
-        busyTools: await duringTools('busy'),
         paced: await duringOurs(paced),
-        pacedTools: await duringTools('paced'),
-        rest: await inPage('callsDuring(() => new Promise((done) => setTimeout(done, 700)))'),
       });
     }
     const all = (name) => rounds.slice(1).flatMap((round) => round[name]);
@@ -186,20 +168,11 @@ export const run = () =>
         beside: usualMemory,
         unit: 'MB',
       },
-      // Calls take longer while any program downloads, so the aim counts only what the client adds to that.
-      ...Object.entries({ busy: 'at full speed', paced: `at ${LINE_MBIT} Mbit/s` }).flatMap(([name, speed]) => {
-        const what = `a page's call during download ${speed} and unpacking, 99th percentile`;
-        const ours = percentile99(all(name));
-        return [
-          {
-            name: `${what}, beside plain tools`,
-            ours,
-            beside: percentile99(all(`${name}Tools`)),
-            unit: 'ms',
-            aim: 1.5,
-          },
-          { name: `${what}, beside at rest`, ours, beside: percentile99(all('rest')), unit: 'ms' },
-        ];
-      }),
+      ...Object.entries({ busy: 'at full speed', paced: `at ${LINE_MBIT} Mbit/s` }).map(([name, speed]) => ({
+        name: `99th percentile of a page's call during download ${speed} and unpacking`,
+        ours: percentile99(all(name)),
+        unit: 'ms',
+        aim: UNNOTICED_MS,
+      })),
     ];
   });

@@ -88,11 +88,10 @@ export const run = () =>
         aim: 2,
       },
       {
-        name: 'the longest that a message to another page waits meanwhile, beside the longest that it may',
+        name: 'the longest that a message to another page waits meanwhile',
         ours: Math.round(Math.max(...waits.slice(1))),
-        beside: LONGEST_WAIT_MS,
         unit: 'ms',
-        aim: 1,
+        aim: LONGEST_WAIT_MS,
       },
     ];
   });

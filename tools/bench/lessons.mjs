@@ -1,4 +1,5 @@
-// Downloads a lesson for offline use with the built client, beside a plain download tool with as many connections.
+// Downloads a lesson for offline use with the built client, beside a plain download tool with as many connections. Also
+// times the calls of the home page meanwhile, since the pupil goes on using it.
 import { execFile } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { watch } from 'node:fs';
@@ -10,6 +11,8 @@ import { Bench, median, until } from './support.mjs';
 const SEGMENTS = 200;
 const SEGMENT_BYTES = 256 * 1024;
 const FIRST_BYTE_MS = 80;
+/** Nobody notices an answer that comes this much later. */
+const UNNOTICED_MS = 10;
 
 const execute = promisify(execFile);
 
@@ -105,15 +108,12 @@ export const run = () =>
       rows.push({ name, ours: Math.round(median(ours)), beside: Math.round(median(beside)), unit: 'ms' });
     }
 
-    const [during, atRest] = [[], []];
-    for (let round = 0; round < 3; round++) {
-      during.push(await run(pageId, `callDuring(${download(true)})`));
-      atRest.push(await run(pageId, 'callDuring(new Promise((done) => setTimeout(done, 1700)))'));
-    }
-    const [ours, beside] = [during, atRest].map((times) => Number(median(times).toFixed(1)));
+    const calls = [];
+    for (let round = 0; round < 3; round++) calls.push(await run(pageId, `callDuring(${download(true)})`));
+    const ours = Number(median(calls).toFixed(1));
     return [
       ...rows,
-      { name: 'a call during a download, beside one at rest (99th percentile)', ours, beside, unit: 'ms' },
+      { name: '99th percentile of a call during a download', ours, unit: 'ms', aim: UNNOTICED_MS },
       { name: `writes of the store for ${SEGMENTS} segments over 2 connections`, ours: lastWrites, unit: 'times' },
     ];
   });

@@ -1,25 +1,18 @@
-// Plays a downloaded lesson in the playback player, beside a bare new window with a video element on the same segments.
-// Measures the time from the click to the first picture, and the processor time while the lesson plays.
-import { bareWindows, keepLesson } from './support/keptLesson.mjs';
+// Plays a downloaded lesson in the playback player. Measures the time from the click until the pupil sees its picture: the
+// loading page has gone by then. Also the processor time while the lesson plays, beside a bare window with a video element
+// on the same segments.
+import { bareWindows, IN_SIGHT_MS, keepLesson } from './support/keptLesson.mjs';
 import { processorTime } from './support/processorTime.mjs';
 import { Bench, median, pause, until } from './support.mjs';
 
 const ROUNDS = 7;
+/** In so many of them, the processor time is measured as well. */
+const BUSY_ROUNDS = 3;
 const SECONDS = 5;
 const PLAYER = '/win-client-player/';
 
-/** The time of a video's first picture. If that was missed, it is calculated from a later one. */
-const firstPicture = (selector) => `new Promise((done) => {
-  const look = () => {
-    const video = document.querySelector('${selector}');
-    if (!video) return;
-    observer.disconnect();
-    video.requestVideoFrameCallback((_now, { presentedFrames }) => done(Date.now() - 40 * (presentedFrames - 1)));
-  };
-  const observer = new MutationObserver(look);
-  observer.observe(document, { subtree: true, childList: true });
-  look();
-})`;
+/** The player's video has a picture. */
+const HAS_PICTURE = `document.querySelector('#listener video')?.readyState >= 2`;
 
 const roomOf = ({ extInfo }, path) => {
   const query = new URLSearchParams({ lessonVideo: path, lessonId: '7101', lessonName: extInfo.title });
@@ -55,24 +48,27 @@ export const run = () =>
       return Math.round(((await processorTime(pid)) - before) / SECONDS);
     };
 
-    const [first, uncovered, time] = [0, 1, 2].map(() => ({ ours: [], beside: [] }));
+    const inSight = [];
+    const time = { ours: [], beside: [] };
     for (let round = 0; round < ROUNDS; round++) {
       const player = await kept.open(PLAYER);
-      const code = `location.search && ${firstPicture('#listener video')}`;
-      first.ours.push((await until(() => client.run(player.room.pageId, code))) - player.start);
+      await until(() => client.run(player.room.pageId, HAS_PICTURE));
       await kept.windowsAre(2);
-      uncovered.ours.push(Date.now() - player.start);
-      if (round < 3) time.ours.push(await use(client.child));
+      inSight.push(Date.now() - player.start);
+      if (round < BUSY_ROUNDS) time.ours.push(await use(client.child));
       await leave(player.room);
+      if (round >= BUSY_ROUNDS) continue;
       const window = await bare.open();
-      first.beside.push((await until(() => window.run(`location.host && ${firstPicture('video')}`))) - window.start);
-      if (round < 3) time.beside.push(await use(bare.browser.child));
+      time.beside.push(await use(bare.browser.child));
       await window.close();
     }
-    const medians = ({ ours, beside }) => ({ ours: median(ours), beside: median(beside) });
     return [
-      { name: 'from the click to the first picture', ...medians(first), unit: 'ms', aim: 1.5 },
-      { name: 'until the loading page no longer covers it', ours: median(uncovered.ours), unit: 'ms' },
-      { name: 'processor time for a second of the lesson', ...medians(time), unit: 'ms' },
+      { name: 'from the click until the lesson is in sight', ours: median(inSight), unit: 'ms', aim: IN_SIGHT_MS },
+      {
+        name: 'processor time for a second of the lesson',
+        ours: median(time.ours),
+        beside: median(time.beside),
+        unit: 'ms',
+      },
     ];
   });

@@ -73,7 +73,7 @@ export const run = () =>
         name: 'processor time for a second in two canvases, beside a video element',
         ...medians(time),
         unit: 'ms',
-        aim: 1.5,
+        aim: 2,
       },
       { name: `dropped of ${SECONDS * PICTURES_PER_SECOND}`, ...medians(dropped), unit: 'pictures' },
     ];

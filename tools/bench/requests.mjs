@@ -1,4 +1,6 @@
-// Loads a page of many files in the client and in a bare browser, and times the search for a cloud rule.
+// Loads a page of many files in the client and in a bare browser, and times the search for a cloud rule. For files from the
+// network, the bare browser pauses each request, too, and lets it go on at once. No client could decide about requests in
+// less time.
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
@@ -28,6 +30,15 @@ async function timeLoad(run, url) {
     return loaded?.[0].startsWith(url) && loaded;
   });
   return time;
+}
+
+/** Makes the bare browser pause each request until it is told to go on. */
+async function pauseRequests({ ask, on, sessionId }) {
+  on(({ method, params: { requestId } }) => {
+    if (method === 'Fetch.requestPaused')
+      void ask({ method: 'Fetch.continueRequest', params: { requestId }, sessionId });
+  });
+  await ask({ method: 'Fetch.enable', sessionId });
 }
 
 /** Both load the page in turns, so that a busy moment of the machine affects both. */
@@ -97,7 +108,9 @@ export const run = () =>
     const { pageId } = await client.ask({ do: 'open', url: near });
     const ours = (code) => client.run(pageId, code);
 
+    await pauseRequests(bare);
     const passedOn = await compare([ours, bare.run], near);
+    await bare.ask({ method: 'Fetch.disable', sessionId: bare.sessionId });
     // As soon as the client uses the package, it asks the school only for the page itself.
     await until(async () => {
       school.requests.length = 0;
@@ -107,9 +120,15 @@ export const run = () =>
     const fromDisk = await compare([ours, bare.run], far);
     const rules = await timeRules(bench, runtimeFile);
     return [
-      { name: `page of ${FILES} files, passed on`, ours: passedOn[0], beside: passedOn[1], unit: 'ms', aim: 1.3 },
       {
-        name: `the same from disk, the server ${DISTANCE} ms away`,
+        name: `page of ${FILES} files, beside a browser that only pauses each request`,
+        ours: passedOn[0],
+        beside: passedOn[1],
+        unit: 'ms',
+        aim: 1.3,
+      },
+      {
+        name: `the same from disk, beside a bare browser ${DISTANCE} ms away from the server`,
         ours: fromDisk[0],
         beside: fromDisk[1],
         unit: 'ms',

@@ -1,11 +1,14 @@
-// Times signals from the school's live service to the callback of a room page, beside a bare page with its own
-// WebSocket: in a burst, and one by one. Also compares signals at the end of a long class with those at its beginning.
+// Times signals from the school's live service to the callback of a room page: one by one, as a teacher sends them, and
+// in a burst, as after a lost connection, beside a bare page with its own WebSocket. Also compares signals at the end of
+// a long class with those at its beginning.
 import { Bench, median, pause, until } from './support.mjs';
 import { burst, COUNTER, isListening, now, signal, startPupil } from './support/lecture.mjs';
 
 const BURST = 10_000;
 const LONG_CLASS = 100_000;
 const SINGLES = 1000;
+/** Nobody notices a page that turns this much later. */
+const UNNOTICED_MS = 10;
 
 /** Like the client's socket, this one is encrypted. */
 async function openBarePage(bench, school) {
@@ -22,23 +25,16 @@ async function openBarePage(bench, school) {
   return { live, run };
 }
 
-/** Both sides take turns, so that a busy moment of the machine affects both. */
-async function percentiles99(sides) {
-  for (const { run } of sides) await run(`expect(${SINGLES})`);
-  const sent = sides.map(() => []);
+async function percentile99({ live, run }) {
+  await run(`expect(${SINGLES})`);
+  const sent = [];
   for (let round = 0; round < SINGLES; round++) {
-    for (const [side, { live }] of sides.entries()) {
-      sent[side].push(now());
-      live.push(signal);
-      await pause(2);
-    }
+    sent.push(now());
+    live.push(signal);
+    await pause(4);
   }
-  return Promise.all(
-    sides.map(async ({ run }, side) => {
-      const times = (await run('arrived')).map((time, index) => time - sent[side][index]);
-      return times.sort((one, other) => one - other)[SINGLES * 0.99 - 1];
-    }),
-  );
+  const times = (await run('arrived')).map((time, index) => time - sent[index]);
+  return times.sort((one, other) => one - other)[SINGLES * 0.99 - 1];
 }
 
 const row = (name, unit, ...figures) => {
@@ -66,7 +62,7 @@ export const run = () =>
     const [late, early] = [each(bursts.slice(-3)), each(bursts.slice(0, 3))];
     return [
       { ...row(`a burst of ${BURST}`, 'ms', median(bursts), median(bareBursts)), aim: 1.5 },
-      { ...row('99th percentile of one signal', 'ms', ...(await percentiles99([room, bare]))), aim: 1.5 },
+      { ...row('99th percentile of one signal', 'ms', await percentile99(room)), aim: UNNOTICED_MS },
       row(`a signal at the end of ${LONG_CLASS}, beside one at the beginning`, 'µs', late, early),
     ];
   });

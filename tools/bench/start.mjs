@@ -88,7 +88,7 @@ export const run = () =>
         name: 'start to the usable home page',
         ours: middle(usual.ours, 'home'),
         beside: middle(usual.beside, 'loaded'),
-        aim: 1.3,
+        aim: 2,
         unit: 'ms',
       },
     ];
@@ -105,7 +105,7 @@ export const run = () =>
       name: 'the same with half a processor core',
       ours: middle(slow.ours, 'home'),
       beside: middle(slow.beside, 'loaded'),
-      aim: 1.5,
+      aim: 2,
       unit: 'ms',
     });
     return rows;

@@ -1,6 +1,9 @@
 // Opens a downloaded lesson as from the list of kept lessons, and bare windows of a browser to compare it with.
 import { until } from '../support.mjs';
 
+/** The longest that a pupil should wait for a lesson that is on the disk. */
+export const IN_SIGHT_MS = 500;
+
 const UID = 7;
 const START_MS = 120_000;
 
@@ -48,19 +51,9 @@ export async function bareWindows(bench, school, page, size = {}) {
   return {
     browser,
     open: async () => {
-      const start = Date.now();
       const params = { url: school.url('static', '/bare'), newWindow: true, ...size };
       const { targetId } = await browser.ask({ method: 'Target.createTarget', params });
-      const attach = { targetId, flatten: true };
-      const { sessionId } = await browser.ask({ method: 'Target.attachToTarget', params: attach });
-      return {
-        start,
-        run: async (expression) => {
-          const question = { expression, awaitPromise: true, returnByValue: true };
-          return (await browser.ask({ method: 'Runtime.evaluate', params: question, sessionId }))?.result?.value;
-        },
-        close: () => browser.ask({ method: 'Target.closeTarget', params: { targetId } }),
-      };
+      return { close: () => browser.ask({ method: 'Target.closeTarget', params: { targetId } }) };
     },
   };
 }
