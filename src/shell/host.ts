@@ -7,7 +7,7 @@ import { judgeEnd, judgeInstallation } from './browser/failedStart';
 import { findBrowser, noteRefusal } from './browser/find';
 import { firstColour } from './browser/firstColour';
 import { removeShortcutsOf, removeShortcutsSoon } from './browser/icons';
-import { installApp, keepIdentity, knownIdentity, loseIdentity, updateApp } from './browser/identity';
+import { installApp, keepIdentity, knownIdentity, loseIdentity, newOrigin, updateApp } from './browser/identity';
 import { type FoundBrowser, LastBrowser } from './browser/lastBrowser';
 import { type Browser, launch } from './browser/launch';
 import { HANGS_AFTER_MS } from './browser/patience';
@@ -250,7 +250,8 @@ export class BrowserHost implements Host {
     if (this.app.claim?.isInherited) await renewProfile(profile);
     const options = await this.launchOptions(found, look);
     if (isInstalled) await updateApp(known, look.stamp, options);
-    writePreferences(profile, settings);
+    const freshOrigin = newOrigin();
+    writePreferences(profile, known?.origin ?? freshOrigin, settings);
     letPagesPlay(this.pipe, this.targets, this.messages);
     limitPrinting(this.pipe, this.targets, this.messages);
     followPresses(this.messages);
@@ -271,7 +272,7 @@ export class BrowserHost implements Host {
     void browser.ended.then(async (code) => this.app.browserLost(code, await browser.lastFaults()));
     let origin = known?.origin;
     if (!origin || !isInstalled) {
-      origin = await installApp(this.pipe, origin).catch((error: Error) => {
+      origin = await installApp(this.pipe, origin, freshOrigin).catch((error: Error) => {
         // The disk may have become full only after the browser was started.
         this.app.checkSpace();
         throw judgeInstallation(error, path, this.lastBrowser());

@@ -58,7 +58,7 @@ const LETTERS = 'abcdefghijklmnopqrstuvwxyz234567';
 const ON_SERVER = [0, 0, 2];
 
 /** An app's address has 35 bytes, and each letter stands for five of their bits. */
-function newOrigin(): string {
+export function newOrigin(): string {
   const bits = [...randomBytes(32), ...ON_SERVER].map((byte) => byte.toString(2).padStart(8, '0')).join('');
   return `isolated-app://${bits.replace(/.{5}/g, (five) => LETTERS[parseInt(five, 2)])}`;
 }
@@ -71,10 +71,10 @@ async function installAs(pipe: Pipe, origin: string): Promise<string> {
 }
 
 /** Installs the app, if possible under its `former` origin, and returns the origin that it has now. */
-export async function installApp(pipe: Pipe, former?: string): Promise<string> {
+export async function installApp(pipe: Pipe, former: string | undefined, fresh: string): Promise<string> {
   // The browser refuses an app that it still has. If that one opens no window, only a new one can help.
   const again = former && (await installAs(pipe, former).catch(() => undefined));
-  return again || installAs(pipe, newOrigin());
+  return again || installAs(pipe, fresh);
 }
 
 /** Presses "update" in the browser's page about such apps. Gives false until it can, and a text if it fails. */

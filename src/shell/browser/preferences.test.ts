@@ -12,7 +12,7 @@ it('has the first window open in the middle, wherever the last one was, and keep
   const last = { left: 5, top: 40, right: 1200, bottom: 700, maximized: true, ...screen };
   await mkdir(join(profile, 'Default'));
   await writeFile(file, JSON.stringify({ browser: { app_window_placement: { _crx_a: last }, other: 1 } }));
-  writePreferences(profile, { firstWindow: { width: 960, height: 600 } });
+  writePreferences(profile, 'isolated-app://a', { firstWindow: { width: 960, height: 600 } });
   const { browser } = JSON.parse(await readFile(file, 'utf8')) as { browser: unknown };
   const middle = { left: 160, top: 115, right: 1128, bottom: 723, maximized: false, ...screen };
   expect(browser).toEqual({ app_window_placement: { _crx_a: middle }, other: 1 });

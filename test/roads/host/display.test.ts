@@ -2,8 +2,9 @@ import { expect, test, vi } from 'vitest';
 import type { Rect } from '@/shell';
 import { startClient } from '@test/support/client';
 import { hasDisplay, openDisplay, openDisplayHere } from '@test/support/display';
-import { homeWindow } from '@test/support/home';
+import { homeWindow, patience } from '@test/support/home';
 import { openHost } from '@test/support/host';
+import { pixel } from '@test/support/pictures';
 import { startTrialSchool } from '@test/support/trial/school';
 
 test.skipIf(!hasDisplay)('on a display the home window can be moved and closed as a person does it', async () => {
@@ -34,6 +35,28 @@ test.skipIf(!hasDisplay)('on a display the home window can be moved and closed a
   expect(await client.ended).toMatchObject({ code: 0, stderr: '' });
   await school.close();
 });
+
+test.skipIf(!hasDisplay)(
+  'at the very first start, too, the first window opens in the middle of the screen',
+  async () => {
+    const display = await openDisplayHere();
+    const firstWindow = { width: 960, height: 600 };
+    // The profile is one that has never had a window.
+    const host = await openHost({}, { headless: false, firstWindow });
+    host.windows.create(firstWindow);
+    const desktop = '#000000';
+    const beside: string[] = [];
+    await vi.waitUntil(
+      () => {
+        const picture = display.picture();
+        beside.push(pixel(picture, 100, 60));
+        return pixel(picture, 640, 300) !== desktop && display.activeWindow().x === 160;
+      },
+      { timeout: patience, interval: 10 },
+    );
+    expect(new Set(beside)).toEqual(new Set([desktop]));
+  },
+);
 
 test.skipIf(!hasDisplay)('the client knows when a person minimises its window and brings it back', async () => {
   const school = await startTrialSchool();
