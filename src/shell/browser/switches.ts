@@ -35,6 +35,8 @@ const DISABLED = [
   // The desktop would get each playing video as a media player. Its media keys, the buttons of a headset, or a headset
   // that is taken off would then stop the teacher without the page.
   'HardwareMediaKeyHandling',
+  // The browser would always keep a process ready for its next page, but the client's windows and frames never get it.
+  'SpareRendererForSitePerProcess',
 ];
 
 const ofSystem: Partial<Record<NodeJS.Platform, string[]>> = {
