@@ -30,26 +30,32 @@ function setUp() {
 test.for([
   [500, 500],
   [undefined, 5000],
-] as const)('a room that has loaded after %s ms is uncovered after %s ms, once', ([loaded, uncovered]) => {
+] as const)('a room that has loaded after %s ms is uncovered after %s ms', async ([loaded, uncovered]) => {
   const { launch, cover } = setUp();
   const { room, overlay } = cover();
   if (loaded) setTimeout(() => launch.mianReady(), loaded);
   vi.advanceTimersByTime(uncovered - 1);
   expect([overlay.isDestroyed(), room.show.mock.calls.length]).toEqual([false, 0]);
+  let draw = (): void => {};
+  room.page.run = () => new Promise((done) => (draw = done));
   vi.advanceTimersByTime(1);
+  // A window is white until its page is drawn, and its page is not drawn before it is shown.
+  expect([overlay.isDestroyed(), room.show.mock.calls.length]).toEqual([false, 1]);
+  draw();
+  await vi.advanceTimersByTimeAsync(0);
   expect(overlay.isDestroyed()).toBe(true);
-  vi.runAllTimers();
-  expect(room.show).toHaveBeenCalledOnce();
   expect(room.setSkipTaskbar).toHaveBeenCalledWith(false);
 });
 
-test('a room without a picture stays covered until it has one', () => {
+test('a room without a picture stays covered until it has one', async () => {
   const { cover } = setUp();
   const { room, overlay } = cover(false);
   vi.advanceTimersByTime(10_000);
   expect([overlay.isDestroyed(), room.show.mock.calls.length]).toEqual([false, 0]);
   room.emit('ready-to-show');
-  expect([overlay.isDestroyed(), room.show.mock.calls.length]).toEqual([true, 1]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(overlay.isDestroyed()).toBe(true);
+  expect(room.show).toHaveBeenCalled();
 });
 
 test('the overlay goes with its room, and its timers leave the next one alone', () => {

@@ -9,7 +9,7 @@ import { GoClassRoomLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isObject } from '@/utils/kinds';
 import { isMac } from '@/utils/platform';
-import { hideHome, LOADING_COLOUR } from '../baseRoomController/roomWindow';
+import { hideHome, untilDrawn, LOADING_COLOUR } from '../baseRoomController/roomWindow';
 
 /** After this time a room is uncovered even if it still loads, provided that it has something to show. */
 const LONGEST_MS = 5000;
@@ -64,7 +64,7 @@ export class LoadingOverlay {
       room.on('close', () => this.end()),
       room.once('ready-to-show', () => {
         this.present!.hasPicture = true;
-        this.uncoverIfDue();
+        void this.uncoverIfDue();
       }),
       hear('classRoomLaunchReady', ({ window }) => window === overlay && show(), this.messages),
     ];
@@ -75,11 +75,16 @@ export class LoadingOverlay {
   /** The room's page has loaded, or takes too long for that. */
   mianReady(): void {
     if (this.present) this.present.isDue = true;
-    this.uncoverIfDue();
+    void this.uncoverIfDue();
   }
 
-  private uncoverIfDue(): void {
-    if (this.present?.isDue && this.present.hasPicture) this.uncover();
+  private async uncoverIfDue(): Promise<void> {
+    const { present } = this;
+    if (!present?.isDue || !present.hasPicture) return;
+    // While it is hidden, the room draws nothing. Without the overlay, the pupil would see a white window at first.
+    present.room.show();
+    await untilDrawn(present.room);
+    if (this.present === present) this.uncover();
   }
 
   private uncover(): void {

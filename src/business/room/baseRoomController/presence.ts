@@ -2,15 +2,11 @@ import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { host, type HostWindow } from '@/shell';
-import { sleep } from '@/utils/timer';
 import { PCStageSwitch } from '../stage';
-import { backToHome, hideHome, showHome } from './roomWindow';
+import { backToHome, hideHome, untilDrawn, showHome } from './roomWindow';
 
 /** How long a blank or loading room may stay before the home window returns. */
 const PATIENCE_MS = 8000;
-
-/** How long the home window waits for the room's first picture before it is hidden anyway. */
-const LONGEST_CHANGE_MS = 1000;
 
 /** Keeps the display awake. There is one blocker for the whole class, even if it moves to another window. */
 export function keepAwake(): void {
@@ -44,8 +40,7 @@ export class Presence {
   /** Hides the home window as soon as the room's page is drawn. Any sooner, the bare desktop would show. */
   async showClass(room: HostWindow): Promise<void> {
     clearTimeout(this.waiting);
-    const drawn = room.page.run('new Promise((done) => requestAnimationFrame(() => done()))').catch(() => undefined);
-    await Promise.race([drawn, sleep(LONGEST_CHANGE_MS)]);
+    await untilDrawn(room);
     if (this.isInClass && !room.isDestroyed()) hideHome();
   }
 

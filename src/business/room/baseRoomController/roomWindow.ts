@@ -9,6 +9,7 @@ import { LocalDataKey } from '@/enum/storeKeys';
 import { host, type HostWindow, type WindowOptions as HostWindowOptions } from '@/shell';
 import { EV2AppInitLog as log } from '@/logger';
 import { isMac } from '@/utils/platform';
+import { sleep } from '@/utils/timer';
 import { PCStageSwitch } from '../stage';
 
 /** The pages that a room can show: those of the mixed room, or the three-split-screen ones before and after it. */
@@ -72,6 +73,15 @@ export function showHome(): void {
   if (waitsForUpgrade()) return;
   if (home.isMinimized()) home.restore();
   if (!home.isVisible()) home.show();
+}
+
+/** How long a change of windows waits for a picture. */
+const LONGEST_CHANGE_MS = 1000;
+
+/** Resolves when a room that has just been shown is drawn. What is in sight until then can go after that. */
+export async function untilDrawn(room: HostWindow): Promise<void> {
+  const script = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))';
+  await Promise.race([room.page.run(script).catch(() => undefined), sleep(LONGEST_CHANGE_MS)]);
 }
 
 /** Removes the mask of the home page, which stays until the page hears that its window is shown. */
