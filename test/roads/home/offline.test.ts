@@ -72,10 +72,10 @@ test('the offline page knows the pupil although a game has filled the storage th
   const folder = join(localFolder(client), 'Temp/lecture/7/game');
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, 'index.html'), '<title>Game</title><p>Game');
-  const game = await client.do('open', { url: 'https://client.invalid/lecture/7/game/', script: 'bv' }, patience);
+  const game = await client.do('open', { url: 'https://client.invalid/lecture/7/game/' }, patience);
   const fill = `localStorage.score = '12'; for (let length = 2 ** 22; length >= 1; length /= 2)
     try { localStorage['level' + length] = '#'.repeat(length) } catch {}
-    Object.keys(localStorage).filter((key) => /score|level/.test(key))`;
+    Object.keys(localStorage)`;
   const saved = await client.run(game.pageId, fill);
   await expect(client.run(game.pageId, `localStorage.more = '1'`)).rejects.toThrow('quota');
   await client.do('close', { window: game.id });

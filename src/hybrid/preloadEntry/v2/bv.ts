@@ -1,6 +1,5 @@
 // Runs in the pages of a view before their scripts, but not in their frames.
 import { write } from '../../render/pageConsole';
-import { holdRoom } from '../../render/pageStorage';
 import { openPage, setUp } from '../../render/v2/members';
 import { addCompatibility, addHttpRequest } from '../../render/v2/viewPage';
 import type { PageMessenger } from '../../sharedIPC/messenger';
@@ -15,7 +14,6 @@ setUp('preload-bv挂载出错', () => {
   addHttpRequest(page);
   page.add('httpRequst', 'httpRequest');
   addCompatibility(client, page);
-  holdRoom();
   write('bv preload init done');
   client.send('crashReport', 'BV');
 });

@@ -1,7 +1,6 @@
 // Runs in the pages of a view that belongs to another view, before their scripts, but not in their frames.
 import { write } from '../../render/pageConsole';
 import { KCefClient } from '../../render/v1/KCefClient';
-import { holdRoom } from '../../render/pageStorage';
 import { openPage, setUp } from '../../render/v2/members';
 import { recordUse } from '../../render/v2/recordUse';
 import { addCompatibility, addHttpRequest } from '../../render/v2/viewPage';
@@ -18,6 +17,5 @@ setUp('preload-bv挂载出错', () => {
   addHttpRequest(page);
   page.add('httpRequst', 'httpRequest');
   addCompatibility(client, page);
-  holdRoom();
   write('bv preload init done');
 });

@@ -2,7 +2,7 @@ import { keptEntries, KeptEntry, ofPresentPupil } from '@/enum/storeKeys';
 import { LOCAL_ORIGIN } from '../../sharedIPC/localAddress';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import type { StorageChange } from '../../sharedIPC/privateChannels';
-import { change, changeBuiltIn, storageEntries, takeRoom } from '../pageStorage';
+import { change, outgrowStorage, storageEntries } from '../pageStorage';
 import type { InvokeMethodBody } from './invokeMethods';
 import type { KCefClient } from './KCefClient';
 
@@ -10,7 +10,7 @@ import type { KCefClient } from './KCefClient';
 const POSITIONS_EVERY_MS = 5000;
 
 const isLocal = location.origin === LOCAL_ORIGIN;
-const make = (changes: StorageChange[] | null): void => (isLocal ? changeBuiltIn : change)(changes ?? []);
+const make = (changes: StorageChange[] | null): void => change(changes ?? []);
 
 /**
  * The client keeps some entries itself. This sends them whenever this page, or another page of its origin, has changed
@@ -58,11 +58,12 @@ export function openHomeStorage(
 ): () => void {
   const isTop = window.top === window;
   const isHomePage = isTop && client.values.isHomePage === true;
+  if (isTop && isLocal) outgrowStorage();
   if (isHomePage) {
     make(client.callSync('homeStorage/take'));
     if (isLocal) client.send('homeStorage/begun', storageEntries());
     changeWithPupil(client, methods);
-  } else if (isTop && isLocal) takeRoom();
+  }
   // The built-in players may still be open when the school is back and the offline page is gone.
   const give = isHomePage || (isTop && isLocal) ? keepEntries(api) : undefined;
   if (isHomePage) {
