@@ -1,5 +1,15 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -77,6 +87,20 @@ test('a client goes on whose drive was away for a moment', async () => {
   await new Promise((done) => setTimeout(done, 1500));
   rmSync(folder, { recursive: true });
   renameSync(`${folder}.away`, folder);
+  expect(lost).not.toHaveBeenCalled();
+});
+
+test('a client goes on whose drive comes back just while it looks for it', async () => {
+  const folder = newFolder();
+  const { claim, lost } = await start(folder, 'room-01', newFolder());
+  const away = `${folder}.away`;
+  renameSync(folder, away);
+  const findFolder = (): number => {
+    if (existsSync(away)) renameSync(away, folder);
+    return statSync(folder).ino;
+  };
+  Object.assign(claim, { findFolder });
+  await expect.poll(() => existsSync(folder)).toBe(true);
   expect(lost).not.toHaveBeenCalled();
 });
 

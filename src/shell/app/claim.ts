@@ -204,6 +204,9 @@ export class Claim {
     // The drive or the server may be away for a moment. Then there is no folder, or a new one that the log or the browser
     // has made in its place.
     if (found === undefined && isReplaced && !isUsed(dirname(this.file))) return;
+    // It may have come back between these looks.
+    const present = this.read();
+    if (wordIn(present) !== wordIn(found)) return this.judge(present, now);
     this.stop();
     this.loss = isReplaced
       ? new Error('Another data folder has taken the place of the one with which the client was started.')
