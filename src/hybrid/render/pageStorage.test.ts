@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+// @vitest-environment-options { "url": "https://client.invalid/static/offline/" }
 import { expect, test } from 'vitest';
 import { change, outgrowStorage, storageEntries } from './pageStorage';
 

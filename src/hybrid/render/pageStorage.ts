@@ -1,4 +1,5 @@
 // The built-in pages share their storage with course-ware, where games keep what pupils have reached. A game may fill it.
+import { LOCAL_ORIGIN } from '../sharedIPC/localAddress';
 import type { StorageChange } from '../sharedIPC/privateChannels';
 
 export interface StorageEntry {
@@ -14,6 +15,8 @@ const unstored = new Map<string, string>();
  * keeps what has to last. Call this before the page's first script.
  */
 export function outgrowStorage(): void {
+  // Games have to hear that there is no room.
+  if (!location.href.startsWith(`${LOCAL_ORIGIN}/static/`)) return;
   const { prototype } = Storage;
   const getItem = Reflect.get(prototype, 'getItem');
   const setItem = Reflect.get(prototype, 'setItem');
