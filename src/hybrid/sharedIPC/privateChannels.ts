@@ -46,6 +46,7 @@ export interface StorageChange {
 }
 
 const entry = record({ key: text, val: text });
+const change = record({ key: text, val: (value: unknown): value is string | null => value === null || text(value) });
 
 /**
  * The storage of the pages in the home window. The client carries it from the online page to the offline page and back.
@@ -59,6 +60,10 @@ export const homeStorageChannels = {
   'homeStorage/pupil': { sync: [text, listOf(entry)], answer: shape<StorageChange[] | null> },
   /** All entries of the offline page after these changes. */
   'homeStorage/begun': { told: [listOf(entry)] },
+  /** The entries of built-in pages for which their storage has no room. Other pages get null. */
+  'pageStorage/held': { sync: [], answer: shape<{ key: string; val: string }[] | null> },
+  /** A change of one of them. */
+  'pageStorage/hold': { told: [change], from: ['builtin'] },
 } as const satisfies Table;
 
 // No check is needed: with a wrong kind or room, the client finds nothing.
