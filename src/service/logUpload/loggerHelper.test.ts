@@ -173,9 +173,12 @@ describe('at start', () => {
   it('keeps only the latest thousand logs as long as nobody knows whether the clock is right', async () => {
     clockConfirmed = new Promise(() => {});
     for (let age = 1; age <= 1000; age++) put(`log/${age}.log`, '', age);
+    put('log/krvsdk/media.log', '', 1001);
+    utimesSync(join(log, 'krvsdk'), 0, 0);
     await start({ isDev: true });
-    const left = readdirSync(log);
+    const left = filesIn(log);
     expect([left.length, left.includes('997.log'), left.includes('1000.log')]).toEqual([1000, true, false]);
+    expect(readdirSync(log)).toContain('krvsdk');
   });
 
   it('removes what has not changed for eight days, but only once the clock is known to be right', async () => {

@@ -101,6 +101,8 @@ export class LoggerHelper {
       // Expired logs are copied and sent once more before they are deleted.
       await earlierLogs;
       for (const folder of [logFolder, uploadFolder]) await removeOldest(folder, MOST_ENTRIES);
+      // The client's own folders can be among the oldest.
+      this._create();
     } catch (error) {
       failed(error);
     }
