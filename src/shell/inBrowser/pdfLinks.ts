@@ -8,6 +8,12 @@ interface PdfLink {
   disposition: number;
 }
 
+/** Many links lack their scheme. As in other viewers, a name with two dots is a host, and any other one is relative. */
+function wholeAddress(url: string): string {
+  if (/^([a-z][a-z\d+.-]*:|#)/i.test(url) || !URL.canParse(url, location.href)) return url;
+  return /^[^./]+\.[^./]+\.[^/]/.test(url) ? `http://${url}` : new URL(url, location.href).href;
+}
+
 const withoutHash = (url: string): string => url.split('#', 1)[0];
 
 /** Has the links of a PDF do what other links do. Runs in the frame that draws the PDF, two levels below the PDF's own. */
@@ -15,7 +21,8 @@ export function openPdfLinks(hosts: Hosts): void {
   const open = window.open.bind(window);
   const take = (event: MessageEvent<PdfLink | null>): void => {
     if (!event.isTrusted || !(event.target instanceof HTMLEmbedElement) || event.data?.type !== 'navigate') return;
-    const { url, disposition } = event.data;
+    const { disposition } = event.data;
+    const url = wholeAddress(event.data.url);
     const isHere = disposition === 1;
     // The viewer itself turns to another page of the PDF.
     if (!/^(https?|mailto):/i.test(url) || (isHere && withoutHash(url) === withoutHash(location.href))) return;

@@ -179,10 +179,15 @@ test('a link in a PDF leads where other links do', async () => {
     };
     return expect.poll(click, { interval: 500 });
   };
-  for (const button of ['left', 'middle'] as const) {
-    [address, told.length] = [away, 0];
+  for (const [link, leadsTo, button] of [
+    [away, away, 'left'],
+    [away, away, 'middle'],
+    // Many links lack their scheme.
+    ['www.till.test/pay', 'http://www.till.test/pay', 'left'],
+  ] as const) {
+    [address, told.length] = [link, 0];
     await window.page.load(`${school}/`);
-    await clickUntil(() => told[0], button).toEqual([away, true]);
+    await clickUntil(() => told[0], button).toEqual([leadsTo, true]);
   }
   address = `${school}/terms`;
   await window.page.load(`${school}/`);
