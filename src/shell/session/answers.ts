@@ -103,8 +103,10 @@ export class Answers {
     if (!answer) {
       const { documents } = this.targets;
       const document = documents.ofFrame(frameId);
-      const isThere = (): boolean => documents.ofFrame(frameId) === document;
-      const url = await this.long.addressOf(whole, networkId ?? requestId, isThere);
+      const id = networkId ?? requestId;
+      // The browser tells nothing of the requests that end together with a worker.
+      const isThere = (): boolean => documents.ofFrame(frameId) === document && this.askers.isThere(id);
+      const url = await this.long.addressOf(whole, id, isThere);
       return this.pipe.tell('Fetch.continueRequest', { requestId, url });
     }
     const { body = '' } = answer;

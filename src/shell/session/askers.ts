@@ -95,6 +95,12 @@ export class Askers {
     return last.find((one) => !may(one, 'readAsPupil')) ?? last[0] ?? this.workerOf(frameId);
   }
 
+  /** Whether the page, frame or worker that has sent the request is still there. The browser need not have told who it is. */
+  isThere(id: string): boolean {
+    const sent = this.sent.get(id);
+    return !sent || this.targets.pageOfSession(sent.session) !== undefined;
+  }
+
   /** Whether the sender of the request has the right. For the next document of a frame, whoever leads the frame counts. */
   may({ asker, frameId, request }: Paused, right: Right): boolean {
     return asker ? may(asker, right) : !this.targets.leads.isLedByStranger(frameId, request.url);

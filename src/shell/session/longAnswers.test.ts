@@ -14,6 +14,12 @@ test.each([
   ['its page has gone', false, () => {}, false],
   ['its page no longer wants it', true, (long: LongAnswers) => long.giveUp('1'), false],
   [
+    'the browser is busy with others',
+    true,
+    async (long: LongAnswers) => collect(await long.addressOf(slide, '2', () => true)),
+    false,
+  ],
+  [
     'the browser is only slow',
     true,
     (_: LongAnswers, address: string, wait: () => void) => (wait(), collect(address)),

@@ -56,6 +56,8 @@ export class LongAnswers {
   private readonly givenUp = new Set<string>();
   /** Until then, the browser is taken to have no connection left. */
   private cutOffUntil = 0;
+  /** When the browser has last collected an answer. While it does, the others only wait for their turn. */
+  private collectedAt = -Infinity;
 
   /**
    * Returns what is to be sent through the pipe, or nothing if the answer has to go past it. While the browser has no
@@ -72,9 +74,11 @@ export class LongAnswers {
     const name = `${randomBytes(16).toString('hex')}.${ANSWERS_HOST}`;
     const port = await (this.port ??= this.listen());
     this.answers.set(name, { ...answer, headers: { ...answer.headers, ...HEADERS } });
+    const givenAt = performance.now();
     setTimeout(() => {
       if (this.givenUp.has(request)) this.answers.delete(name);
-      if (this.answers.has(name) && isThere()) this.cutOffUntil = performance.now() + CUT_OFF_MS;
+      const isLeft = this.answers.has(name) && this.collectedAt < givenAt;
+      if (isLeft && isThere()) this.cutOffUntil = performance.now() + CUT_OFF_MS;
     }, PATIENCE_MS).unref();
     setTimeout(() => this.answers.delete(name), KEPT_MS).unref();
     return `http://${name}:${port}/`;
@@ -95,6 +99,7 @@ export class LongAnswers {
       if (!answer) return void response.writeHead(404).end();
       know(request.socket);
       this.cutOffUntil = 0;
+      this.collectedAt = performance.now();
       // The answer ends the connection, and would be lost if the browser were still sending.
       request.resume().once('end', () => {
         send(answer, response).catch(() => {

@@ -212,6 +212,29 @@ test('a stranger that holds all connections of the browser stops neither slides 
   expect(await page.run(film)).toBe('plays');
 });
 
+test('a worker that ends while it loads does not look as if the browser had no connection left', async () => {
+  const school = 'https://www.school.test/';
+  const host = await openHost({ [school]: '<!doctype html>' });
+  const folder = await testFolder();
+  host.session.serveFolder(folder, 'files');
+  await writeFile(join(folder, 'slide'), Buffer.alloc(2_000_000));
+  const { page } = host.windows.create({ width: 600, height: 400, page: { hosts: ['www.school.test'] } });
+  await page.load(school);
+  const slide = `fetch('https://client.invalid/files/slide')`;
+  await page.run(`(async () => {
+    for (let n = 0; n < 20; n++) {
+      const code = "for (let n = 0; n < 20; n++) ${slide}; setTimeout(postMessage, " + (19 - n) * 3 + ", 0)";
+      const worker = new Worker(URL.createObjectURL(new Blob([code])));
+      await new Promise((done) => (worker.onmessage = done));
+      worker.terminate();
+    }
+    await new Promise((done) => setTimeout(done, 1500));
+  })()`);
+  const sent = vi.spyOn(host['pipe'], 'send');
+  expect(await page.run(`${slide}.then(async (answer) => (await answer.arrayBuffer()).byteLength)`)).toBe(2_000_000);
+  expect(sent).not.toHaveBeenCalledWith('Fetch.fulfillRequest', expect.anything());
+});
+
 test('the class does not wait behind thousands of files that a stranger does not get', async () => {
   const { port } = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
   const host = await openHost({}, { browser: await browserOutside(port), resolve: { '*.test': '127.0.0.1' } });
