@@ -58,6 +58,21 @@ test('a room without a picture stays covered until it has one', async () => {
   expect(room.show).toHaveBeenCalled();
 });
 
+test('a room that loads in two steps stays covered until the second one has loaded, or takes too long', async () => {
+  const { launch, cover } = setUp();
+  for (const isSlow of [false, true]) {
+    const { room, overlay } = cover();
+    launch.mianReady();
+    room.page.emit('load-started');
+    await vi.advanceTimersByTimeAsync(4999);
+    expect(overlay.isDestroyed()).toBe(false);
+    if (isSlow) await vi.advanceTimersByTimeAsync(1);
+    else launch.mianReady();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(overlay.isDestroyed()).toBe(true);
+  }
+});
+
 test('the overlay goes with its room, and its timers leave the next one alone', () => {
   const { launch, cover } = setUp();
   const first = cover(false);

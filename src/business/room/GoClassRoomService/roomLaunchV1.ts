@@ -57,9 +57,15 @@ export class LoadingOverlay {
     overlay.on('close', () => {
       if (this.present?.room === room) room.close();
     });
-    const late = setTimeout(() => this.mianReady(), LONGEST_MS);
+    // Some rooms load in several steps, and the pupil should only see the last one.
+    const stopWaiting = room.page.on('load-started', () => (this.present!.isDue = false));
+    const late = setTimeout(() => {
+      stopWaiting();
+      this.mianReady();
+    }, LONGEST_MS);
     const ends = [
       () => clearTimeout(late),
+      stopWaiting,
       () => overlay.close(),
       room.on('close', () => this.end()),
       room.once('ready-to-show', () => {
@@ -84,7 +90,7 @@ export class LoadingOverlay {
     // While it is hidden, the room draws nothing. Without the overlay, the pupil would see a white window at first.
     present.room.show();
     await untilDrawn(present.room);
-    if (this.present === present) this.uncover();
+    if (this.present === present && present.isDue) this.uncover();
   }
 
   private uncover(): void {
