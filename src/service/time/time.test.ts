@@ -63,11 +63,14 @@ it('learns the time of the school from its answers, once a minute', () => {
 });
 
 it.each([
-  ['8 hours ahead, as with a wrong time zone', 8, true],
-  ['61 days ahead', 61 * 24, false],
-  ['years behind', -25 * 365 * 24, false],
-])('an answer of the school confirms the clock, or not: %s', async (_, hours, isConfirmed) => {
+  ['8 hours ahead, as with a wrong time zone', 8, 8, true],
+  ['61 days ahead', 61 * 24, 61 * 24, false],
+  ['years behind', -25 * 365 * 24, -25 * 365 * 24, false],
+  ['years behind at the start, and set right since then', 0, -25 * 365 * 24, false],
+])('an answer of the school confirms the clock, or not: %s', async (_, hours, atStart, isConfirmed) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: inTime((atStart - hours) * HOUR) });
   const clock = new Time(undefined, () => 0);
+  vi.useRealTimers();
   clock._syncServerTime(inTime(-hours * HOUR).toUTCString());
   const confirmed = clock.confirmed.then(() => true);
   expect(await Promise.race([confirmed, new Promise((done) => setImmediate(done, false))])).toBe(isConfirmed);

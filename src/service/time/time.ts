@@ -15,14 +15,18 @@ export class Time {
   private confirm!: () => void;
   /**
    * Resolves once an answer of the school has shown that the system clock tells the right day. Wait for this before
-   * deleting anything for its age.
+   * deleting anything for its age. If the clock is set while the client runs, this does not resolve: what the client has
+   * written before can look years old.
    */
   readonly confirmed = new Promise<void>((done) => (this.confirm = done));
+  private readonly began: number;
 
   constructor(
     private readonly networkTime: { _bootstrap(): Promise<void> } = updateNtpDate,
     private readonly clock = uptime,
-  ) {}
+  ) {
+    this.began = Date.now() - clock();
+  }
 
   static getInstance(): Time {
     return (this.instance ??= new Time());
@@ -41,7 +45,8 @@ export class Time {
     // The system clock may be set at any moment, also by the client. The school's time must not jump with it.
     const schoolTime = (): number => serverTime + Math.round(this.clock() - now);
     memoryData.derive(MemoryKey.ServerDiffTime, () => schoolTime() - Date.now());
-    if (Math.abs(serverTime - Date.now()) < DAY_MS) this.confirm();
+    const began = Date.now() - now;
+    if (Math.max(Math.abs(serverTime - Date.now()), Math.abs(began - this.began)) < DAY_MS) this.confirm();
   }
 
   _getNowTimeStamp(): number {
