@@ -3,7 +3,6 @@ import { placesFor } from '@/business/BaseLaunchService/placesFor';
 import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { getThemeFileById, getThemePath } from '@/business/download/themeLookup';
 import { reportPage } from '@/common/application/crash-report';
-import { kindOf } from '@/common/application/mayCall';
 import { addFrame, tellWholePage } from '@/common/application/windows/wholePage';
 import { doubleCloud } from '@/common/network/cloudRules/store';
 import { runtimeConfig } from '@/config/runtimeConfig';
@@ -68,8 +67,8 @@ export const startLessonServices = (): void =>
 
 const isHomePage = ({ page, frame }: Sender): boolean => frame.isTop && page === getMainWindow()?.page;
 
-/** What built-in pages have stored since a game has filled their storage. */
-const held = new Map<string, string>();
+/** What found no room in the storage of the built-in pages. It passes from one to the next as long as the client runs. */
+const unstored = new Map<string, string>();
 
 /** Hands the storage of one page of the home window to the next. */
 export const serveHomeStorage = (): void =>
@@ -80,7 +79,9 @@ export const serveHomeStorage = (): void =>
     'homeStorage/begun': (sender, entries) => {
       if (isHomePage(sender)) homeStorage.begun(sender.frame.url, entries);
     },
-    'pageStorage/held': (sender) =>
-      kindOf(sender) === 'builtin' ? Array.from(held, ([key, val]) => ({ key, val })) : null,
-    'pageStorage/hold': (_sender, { key, val }) => void (val === null ? held.delete(key) : held.set(key, val)),
+    'homeStorage/unstored': () => [...unstored],
+    'homeStorage/outgrown'(_sender, key, val) {
+      if (val === undefined) unstored.delete(key);
+      else unstored.set(key, val);
+    },
   });

@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest';
-import type { StorageChange } from '../sharedIPC/privateChannels';
-import { change, openStorage, storageEntries } from './pageStorage';
+// @vitest-environment-options { "url": "https://client.invalid/static/offline/" }
+import { expect, test, vi } from 'vitest';
+import { change, outgrowStorage, storageEntries } from './pageStorage';
 
-/** Fills the storage to its last character. */
-function fill(): void {
+test('a built-in page keeps what a full storage cannot take, and games lose nothing', () => {
+  localStorage.setItem('speed', '1');
   for (let length = 2 ** 22; length >= 1; length /= 2) {
     try {
       localStorage.setItem(`level${length}`, '#'.repeat(length));
@@ -12,27 +12,27 @@ function fill(): void {
       // The next one is smaller.
     }
   }
-}
-
-test('in a full storage, a built-in page loses nothing, and neither does the game', () => {
-  localStorage.setItem('pupil', '1');
-  fill();
-  const game = storageEntries().filter(({ key }) => key !== 'pupil');
-  const sent: StorageChange[] = [];
-  openStorage({
-    callSync: (() => [{ key: 'place', val: '12' }]) as never,
-    send: ((_channel: string, one: StorageChange) => void sent.push(one)) as never,
-  });
-  const pupil = { key: 'pupil', val: '小明'.repeat(100) };
-  change([pupil]);
-  expect([localStorage.getItem('place'), localStorage.getItem('pupil')]).toEqual(['12', pupil.val]);
-  expect(storageEntries()).toEqual(expect.arrayContaining([...game, pupil, { key: 'place', val: '12' }]));
-
-  change([
-    { key: 'pupil', val: null },
-    { key: game[0].key, val: null },
-    { key: 'place', val: '13' },
+  const game = storageEntries().slice(1);
+  const client = { callSync: () => [['opened', '7']], send: vi.fn() };
+  outgrowStorage(client as unknown as Parameters<typeof outgrowStorage>[0]);
+  expect(localStorage.getItem('opened')).toBe('7');
+  localStorage.removeItem('opened');
+  const [pupil, speed] = [
+    { key: 'pupil', val: '小明' },
+    { key: 'speed', val: '1.25' },
+  ];
+  change([pupil, speed]);
+  expect([localStorage.getItem('pupil'), localStorage.getItem('speed')]).toEqual(['小明', '1.25']);
+  expect(storageEntries()).toEqual([speed, ...game, pupil]);
+  change([{ key: 'pupil', val: null }]);
+  localStorage.setItem('speed', '2');
+  expect([localStorage.getItem('pupil'), localStorage.getItem('speed')]).toEqual([null, '2']);
+  expect(storageEntries()).toEqual([{ key: 'speed', val: '2' }, ...game]);
+  expect(client.send.mock.calls.map((call: unknown[]) => call.slice(1))).toEqual([
+    ['opened'],
+    ['pupil', '小明'],
+    ['speed', '1.25'],
+    ['pupil'],
+    ['speed'],
   ]);
-  expect([localStorage.getItem('place'), localStorage.getItem('pupil')]).toEqual(['13', null]);
-  expect(sent).toEqual([pupil, { key: 'pupil', val: null }, { key: 'place', val: null }]);
 });

@@ -1,3 +1,5 @@
+// The built-in pages share their storage with course-ware, where games keep what pupils have reached. A game may fill it.
+import { LOCAL_ORIGIN } from '../sharedIPC/localAddress';
 import type { PageMessenger } from '../sharedIPC/messenger';
 import type { StorageChange } from '../sharedIPC/privateChannels';
 
@@ -6,55 +8,58 @@ export interface StorageEntry {
   val: string;
 }
 
-/** What this page knows although there is no room for it in its storage. */
-const held = new Map<string, string>();
+type Messenger = Pick<PageMessenger, 'callSync' | 'send'>;
+
+/** What the built-in pages could not store. */
+let unstored = new Map<string, string>();
+
+/** Call this when another built-in page may have stored something. */
+export function recallUnstored(client: Messenger): void {
+  unstored = new Map(client.callSync('homeStorage/unstored'));
+}
 
 /**
- * The built-in pages share their storage with course-ware, where games keep what pupils have reached. A game may have filled
- * it. Then the client holds what built-in pages store, for all of them, until it ends. Call this before a page's scripts.
+ * Lets the built-in pages go on if the storage is full. What finds no room there stays in the client's memory, where the
+ * next of them finds it: the offline page leaves the players a lesson in this way. Call this before the page's first
+ * script.
  */
-export function openStorage(client: Pick<PageMessenger, 'callSync' | 'send'>): void {
-  const known = client.callSync('pageStorage/held');
-  // Course-ware has the storage as it is.
-  if (!known) return;
-  for (const { key, val } of known) held.set(key, val);
-  const plain = Object.getOwnPropertyDescriptors(Storage.prototype);
-  const [get, set, remove] = [plain.getItem.value!, plain.setItem.value!, plain.removeItem.value!];
-  const free = (key: string): void => {
-    if (held.delete(key)) client.send('pageStorage/hold', { key, val: null });
+export function outgrowStorage(client: Messenger): void {
+  // Games have to hear that there is no room.
+  if (!location.href.startsWith(`${LOCAL_ORIGIN}/static/`)) return;
+  recallUnstored(client);
+  const forget = (key: string): void => {
+    if (unstored.delete(key)) client.send('homeStorage/outgrown', key);
   };
-  Object.assign(Storage.prototype, {
+  const { prototype } = Storage;
+  const getItem = Reflect.get(prototype, 'getItem');
+  const setItem = Reflect.get(prototype, 'setItem');
+  const removeItem = Reflect.get(prototype, 'removeItem');
+  Object.assign(prototype, {
     getItem(this: Storage, key: string): string | null {
-      return (this === localStorage ? held.get(String(key)) : undefined) ?? get.call(this, key);
+      return (this === localStorage ? unstored.get(key) : undefined) ?? getItem.call(this, key);
     },
-    setItem(this: Storage, key: string, value: string): void {
+    setItem(this: Storage, key: string, val: string): void {
       try {
-        set.call(this, key, value);
-        if (this === localStorage) free(String(key));
+        setItem.call(this, key, val);
+        if (this === localStorage) forget(key);
       } catch (error) {
         if (this !== localStorage) throw error;
-        // The next page must not find the old value.
-        remove.call(this, key);
-        const entry = { key: String(key), val: String(value) };
-        held.set(entry.key, entry.val);
-        client.send('pageStorage/hold', entry);
+        unstored.set(key, String(val));
+        client.send('homeStorage/outgrown', key, String(val));
       }
     },
     removeItem(this: Storage, key: string): void {
-      remove.call(this, key);
-      if (this === localStorage) free(String(key));
+      if (this === localStorage) forget(key);
+      removeItem.call(this, key);
     },
   });
 }
 
 /** Returns all entries of the page's storage, in their order. */
-export const storageEntries = (): StorageEntry[] => [
-  ...Array.from({ length: localStorage.length }, (_, index) => {
-    const key = localStorage.key(index)!;
-    return { key, val: localStorage.getItem(key)! };
-  }),
-  ...Array.from(held, ([key, val]) => ({ key, val })),
-];
+export function storageEntries(): StorageEntry[] {
+  const stored = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index)!);
+  return [...new Set([...stored, ...unstored.keys()])].map((key) => ({ key, val: localStorage.getItem(key)! }));
+}
 
 export function change(changes: readonly StorageChange[]): void {
   for (const { key, val } of changes) {

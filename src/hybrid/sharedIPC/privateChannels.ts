@@ -46,7 +46,6 @@ export interface StorageChange {
 }
 
 const entry = record({ key: text, val: text });
-const change = record({ key: text, val: (value: unknown): value is string | null => value === null || text(value) });
 
 /**
  * The storage of the pages in the home window. The client carries it from the online page to the offline page and back.
@@ -60,10 +59,10 @@ export const homeStorageChannels = {
   'homeStorage/pupil': { sync: [text, listOf(entry)], answer: shape<StorageChange[] | null> },
   /** All entries of the offline page after these changes. */
   'homeStorage/begun': { told: [listOf(entry)] },
-  /** The entries of built-in pages for which their storage has no room. Other pages get null. */
-  'pageStorage/held': { sync: [], answer: shape<{ key: string; val: string }[] | null> },
-  /** A change of one of them. */
-  'pageStorage/hold': { told: [change], from: ['builtin'] },
+  /** Keys and values for which built-in pages have found no room in their storage. */
+  'homeStorage/unstored': { sync: [], answer: shape<[string, string][]>, from: ['builtin'] },
+  /** Such a key, and its value. Without one, the page has stored or removed the entry. */
+  'homeStorage/outgrown': { told: [text, shape<string | undefined>], from: ['builtin'] },
 } as const satisfies Table;
 
 // No check is needed: with a wrong kind or room, the client finds nothing.

@@ -65,12 +65,15 @@ beforeAll(async () => {
   await client.raise('network', 'offline');
   home = await homeWindow(client, '/new-front-win-client/');
   pupil = new Person(client, home.pageId);
+  // Games share this storage, and may have filled it.
+  await run(`for (let length = 2 ** 22; length >= 1; length /= 2)
+    try { localStorage['level' + length] = '#'.repeat(length) } catch {}`);
 });
 
 test('the page knows the pupil, and its header works the window', async () => {
   await pupil.sees('可以查看已离线的课程哦');
   await pupil.sees('小林');
-  await client.waitFor(() => run('localStorage.stuwin_cuid'), patience);
+  await client.waitFor(() => run(`localStorage.getItem('stuwin_cuid')`), patience);
   await pupil.clicks('最大化');
   await client.waitFor(async () => (await client.windows())[0].bounds.width > home.bounds.width);
   // Clicks until the button reacts again.
@@ -122,6 +125,10 @@ test.for([
   const player = await PlaybackRoom.find(client);
   expect(player.window.url).toMatch(address);
   await player.sees(title);
+  await client.waitFor(
+    () => client.run(player.window.pageId, `document.querySelector('video')?.currentTime > 1`),
+    20_000,
+  );
   await player.leaves();
   await client.waitFor(async () => {
     const windows = await client.windows();

@@ -3,7 +3,7 @@ import { waitingLesson } from '@/enum/storeKeys';
 import type { PageLocalData } from '../../render/localData';
 import { krvPlayerOf } from '../../render/media/krvPlayer';
 import { write } from '../../render/pageConsole';
-import { openStorage } from '../../render/pageStorage';
+import { outgrowStorage } from '../../render/pageStorage';
 import { setUp } from '../../render/v2/members';
 import { createPageObjects } from '../../render/v2/pageObjects';
 import type { PageMessenger } from '../../sharedIPC/messenger';
@@ -46,6 +46,6 @@ setUp('bw挂载出错', () => {
     invokeMethod: invoke,
     __container__: 'browserWindow',
   };
-  if (window.top === window) openStorage(client);
+  if (window.top === window) outgrowStorage(client);
   write('bw preload init done');
 });

@@ -2,7 +2,7 @@ import { keptEntries, KeptEntry, ofPresentPupil } from '@/enum/storeKeys';
 import { LOCAL_ORIGIN } from '../../sharedIPC/localAddress';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import type { StorageChange } from '../../sharedIPC/privateChannels';
-import { change, openStorage, storageEntries } from '../pageStorage';
+import { change, outgrowStorage, recallUnstored, storageEntries } from '../pageStorage';
 import type { InvokeMethodBody } from './invokeMethods';
 import type { KCefClient } from './KCefClient';
 
@@ -58,7 +58,7 @@ export function openHomeStorage(
 ): () => void {
   const isTop = window.top === window;
   const isHomePage = isTop && client.values.isHomePage === true;
-  if (isTop && isLocal) openStorage(client);
+  if (isTop && isLocal) outgrowStorage(client);
   if (isHomePage) {
     make(client.callSync('homeStorage/take'));
     if (isLocal) client.send('homeStorage/begun', storageEntries());
@@ -69,6 +69,7 @@ export function openHomeStorage(
   if (isHomePage) {
     client.on('OnExitVideoShow', () => {
       give?.();
+      if (isLocal) recallUnstored(client);
       make(client.callSync('homeStorage/kept'));
     });
   }
