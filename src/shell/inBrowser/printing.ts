@@ -3,6 +3,8 @@ import { DOUBLE_CLICK_MS, PRESS } from './protocol';
 
 /** When the last preview has closed. A double click on its button ends in the page. */
 let closedAt = -Infinity;
+/** Whether the person has pressed anything in this document since it last printed. */
+let isPressed = false;
 
 /** Takes the place of each function that opens the preview. */
 function replacePrint(print?: () => void): void {
@@ -20,11 +22,19 @@ function replacePrint(print?: () => void): void {
 
 export const keepFromPrinting = (): void => replacePrint();
 
-/** Otherwise the preview could come back as often as the person closes it. */
-export function printOncePerPress(mayPrint: () => unknown): void {
+/** Otherwise the preview could come back as often as the person closes it. `ask` fails if the page forbids such requests. */
+export function printOncePerPress(ask: () => unknown): void {
   const print = window.print.bind(window);
+  const mayPrint = (): unknown => {
+    try {
+      return ask();
+    } catch {
+      return isPressed;
+    }
+  };
   replacePrint(() => {
     if (!mayPrint()) return;
+    isPressed = false;
     print();
     closedAt = performance.now();
   });
@@ -34,7 +44,9 @@ export function printOncePerPress(mayPrint: () => unknown): void {
 export function tellPresses(toHost: (text: string) => void): void {
   const tell = (event: Event): void => {
     const closes = event instanceof KeyboardEvent && (event.repeat || event.key === 'Escape');
-    if (event.isTrusted && !closes && event.timeStamp - closedAt > DOUBLE_CLICK_MS) toHost(PRESS);
+    if (!event.isTrusted || closes || event.timeStamp - closedAt <= DOUBLE_CLICK_MS) return;
+    isPressed = true;
+    toHost(PRESS);
   };
   for (const name of ['pointerdown', 'keydown']) addEventListener(name, tell, true);
 }

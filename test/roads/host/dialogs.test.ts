@@ -248,4 +248,14 @@ test.skipIf(!hasDisplay)('a stranger’s page in a view prints once for each pre
   await expect.poll(() => previews.size).toBe(2);
   await close();
   expect(previews.size).toBe(2);
+
+  // Some pages forbid themselves synchronous requests, and so cannot ask the client.
+  const headers = { 'content-type': 'text/html', 'permissions-policy': 'sync-xhr=()' };
+  const body = `<body onclick="print(); print()">`;
+  host.session.onRequest(() => ({ respond: { status: 200, headers, body } }));
+  await view.page.load(stranger);
+  display.click(x + 400, y + 580);
+  await expect.poll(() => previews.size).toBe(3);
+  await close();
+  expect(previews.size).toBe(3);
 });
