@@ -97,6 +97,8 @@ function startProcess(pipe: Pipe, options: LaunchOptions, helperLost?: (helper: 
     child.once('exit', (code) => done(code));
   });
   pipe.on('Target.targetCrashed', dropDumps);
+  // Of a frame inside a page, only its own session tells.
+  pipe.on('Inspector.targetCrashed', dropDumps);
   void ended.then(dropDumps);
   // A helper process that outlives the browser keeps this stream open. The short delay is for the last messages.
   void ended.then(() => setTimeout(() => child.stderr?.destroy(), 300).unref());

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { type RequestListener, type Server, createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -264,4 +264,21 @@ test('a stranger’s frame cannot give itself addresses that hold up the class, 
   expect(await page.run(fill(900_000))).toBe(1_800_003);
   const courseware = await insertFrame(page, `http://127.0.0.1:${port}/`);
   expect(await courseware(fill(900_000))).toBe(1_800_003);
+});
+
+test('a frame that has crashed leaves no dump of the memory, and loads again', async () => {
+  const { port } = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
+  const dataDir = await testFolder();
+  const settings = { dataDir, browser: await browserOutside(port), resolve: { '*.test': '127.0.0.1' } };
+  const host = await openHost({}, settings);
+  const { page } = await openPage(host, port, 'stranger.test');
+  const pipe = host['pipe'];
+  const crashed = new Promise((done) => pipe.on('Inspector.targetCrashed', done));
+  pipe.tell('Page.crash', undefined, host['targets'].documents.ofPage(page).find(({ isTop }) => !isTop)!.session);
+  await crashed;
+  const dumps = async (): Promise<string[]> =>
+    (await readdir(dataDir, { recursive: true })).filter((file) => file.endsWith('.dmp'));
+  await expect.poll(dumps).toEqual([]);
+  const isBack = `new Promise((onload) => Object.assign(document.querySelector('iframe'), { onload, src: 'http://stranger.test:${port}/again' })).then(() => 'back')`;
+  expect(await page.run(isBack)).toBe('back');
 });
