@@ -77,7 +77,7 @@ const rights = {
 export type Right = keyof typeof rights;
 
 /** A stranger that fills a whole view may do there what every page may do in a browser. */
-const ofWholePages: readonly Right[] = ['ask', 'print', 'playSound', 'leadPage'];
+const ofWholePages: readonly Right[] = ['ask', 'print', 'playSound', 'fillAddress', 'leadPage'];
 /** A page in a sandbox must still be able to show something. */
 const inSandboxes: readonly Right[] = ['loadFiles'];
 

@@ -1,7 +1,7 @@
 // To the pupil a window of the client is not a browser, but it runs in one. That browser acts on every key that a page
 // does not refuse. It could open windows of its own over the class, or reload the window's document, which would end
 // all pages in it.
-import { has, type Hosts, kindOf } from '../rights';
+import { has, type Hosts, kindOf, may } from '../rights';
 import { listenForGood } from './listening';
 
 /**
@@ -86,7 +86,7 @@ export function keepBrowserOut(): void {
   });
 }
 
-/** How many letters of new addresses a stranger's document may give itself within some time. */
+/** How many letters of new addresses a stranger's frame may give itself within some time. */
 const MOST_LETTERS = 500_000;
 const WITHIN_MS = 10_000;
 
@@ -96,8 +96,9 @@ const WITHIN_MS = 10_000;
  * usual length never reach the limit, since the browser itself allows only some two hundred changes in this time.
  */
 export function limitAddresses(hosts: Hosts): void {
-  const origins = [self.origin, ...location.ancestorOrigins];
-  if (origins.every((origin) => has(kindOf(origin, hosts), 'fillAddress'))) return;
+  const isBrought = [...location.ancestorOrigins].some((origin) => !has(kindOf(origin, hosts), 'fillAddress'));
+  const standing = { kind: kindOf(self.origin, hosts), isTop: window.top === window, isBrought, isSandboxed: false };
+  if (may(standing, 'fillAddress')) return;
   let letters = 0;
   // Older browsers do not have this in every document.
   globalThis.navigation?.addEventListener('navigate', (event) => {

@@ -252,7 +252,7 @@ test('the class does not wait behind thousands of files that a stranger does not
 test('a stranger’s frame cannot give itself addresses that hold up the class, but course-ware keeps its state there', async () => {
   const { port } = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
   const host = await openHost({}, { browser: await browserOutside(port), resolve: { '*.test': '127.0.0.1' } });
-  const { page, inFrame } = await openPage(host, port, 'stranger.test');
+  const { window, page, inFrame } = await openPage(host, port, 'stranger.test');
   const fill = (letters: number): string => `(() => {
     history.replaceState(null, '', '?' + 'a'.repeat(${letters}));
     history.pushState(null, '', location.search + 'b');
@@ -264,6 +264,10 @@ test('a stranger’s frame cannot give itself addresses that hold up the class, 
   expect(await page.run(fill(900_000))).toBe(1_800_003);
   const courseware = await insertFrame(page, `http://127.0.0.1:${port}/`);
   expect(await courseware(fill(900_000))).toBe(1_800_003);
+  // Diagram editors keep their whole work there, and a partner's may fill a view.
+  const view = window.createView({ hosts: [] });
+  await view.page.load(`http://stranger.test:${port}/`);
+  expect(await view.page.run(fill(900_000))).toBe(1_800_003);
 });
 
 test('a frame that has crashed leaves no dump of the memory, and loads again', async () => {
