@@ -80,6 +80,7 @@ test('the greeting shows a name that arrives after the page, with dots only if i
     ['一二三四五👩‍🏫七', '一二三四五👩‍🏫...同学'],
     ['小明同学', '小明同学'],
     ['同学2222', '同学2222'],
+    ['欢乐的小小同学', '欢乐的小小同...同学'],
     [undefined, '同学'],
   ]) {
     homeAppStore.dispatch('setUserInfo', { uname });
