@@ -119,8 +119,6 @@ test('a pupil attends a class, keeps lessons, and watches them without a network
   const room = await PlayerRoom.find(client);
   await room.plays();
   await room.leaves();
-  // The class has left its packages two months ago. Only what belongs to the lessons is still there.
-  expect(readdirSync(join(temp, 'lecture')).sort()).toEqual(['THEME_ROOM', 'UI_CONFIG']);
   await expect.poll(atHome.reads, { timeout: patience }).toMatch(/已观看[56]\d%[^]*已观看[56]\d%/);
 
   back();
@@ -128,6 +126,10 @@ test('a pupil attends a class, keeps lessons, and watches them without a network
   await client.run(pageId, 'dispatchEvent(new Event("online"))');
   const evening = new HomeApp(client, id, pageId);
   await evening.isUp();
+  // The class has left its packages two months ago. Once the school has told the date, only what belongs to the lessons is
+  // still there.
+  const packages = (): string[] => readdirSync(join(temp, 'lecture')).sort();
+  await expect.poll(packages, { timeout: patience }).toEqual(['THEME_ROOM', 'UI_CONFIG']);
   // The lesson continues where the pupil has left it.
   await evening.person.clicks('学习');
   await evening.person.clicks('离线课程');
