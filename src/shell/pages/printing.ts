@@ -10,11 +10,12 @@ import type { Targets } from '../targets';
  */
 export function limitPrinting(pipe: Pipe, targets: Targets, messages: Messages): void {
   pipe.on('Runtime.bindingCalled', ({ name, payload, executionContextId }, session) => {
-    const document = name === BINDING && targets.documents.ofContext(session, executionContextId);
+    const asks = payload.startsWith(PRINT);
+    if (name !== BINDING || (payload !== PRESS && !asks)) return;
+    const document = targets.documents.ofContext(session, executionContextId);
     if (!document) return;
     const { page, frameId } = document;
-    if (payload === PRESS) page.hasPrinted = false;
-    if (!payload.startsWith(PRINT)) return;
+    if (!asks) return void (page.hasPrinted = false);
     messages.keepAnswer(payload.slice(PRINT.length), frameId, Promise.resolve(pack([true, !page.hasPrinted])));
     page.hasPrinted = true;
   });
