@@ -1,6 +1,6 @@
 // The client's side inside a page. It runs before the page's own scripts and keeps the browser's functions that it
 // needs, since pages may replace any of them.
-import { has, kindOf, may, mayAnywhere } from '../rights';
+import { has, may, mayAnywhere } from '../rights';
 import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
 import { offerFieldMenu } from './fieldMenu';
@@ -14,6 +14,7 @@ import { keepFromPrinting, printOncePerPress, tellPresses } from './printing';
 import { ANSWERS, BINDING, CALL_HEADER, EXEMPT_ANSWERS, FULL_SCREEN_EVENTS, PRINT, RECEIVER } from './protocol';
 import { dropSecondHalves } from './secondHalf';
 import { awaitSound } from './sound';
+import { ownStanding } from './standing';
 import type { FromPage, MessengerSettings, ToPage } from './protocol';
 import { pack, unpack } from './wire';
 
@@ -191,10 +192,8 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   const scope = globalThis as unknown as Record<string, (text: string) => void>;
   toHost = scope[BINDING]!;
   delete scope[BINDING];
-  const kind = kindOf(self.origin, settings);
-  const isTop = window.top === window;
-  const isBrought = [...location.ancestorOrigins].some((origin) => !has(kindOf(origin, settings), 'bring'));
-  const standing = { kind, isTop, isBrought, isSandboxed: false };
+  const standing = ownStanding(settings);
+  const { kind, isTop } = standing;
   if (!may(standing, 'shareWorkers')) keepFromSharedWorkers();
   if (!may(standing, 'print')) keepFromPrinting();
   else if (!mayAnywhere(standing, 'print')) printOncePerPress(mayPrint);

@@ -1,8 +1,9 @@
 // To the pupil a window of the client is not a browser, but it runs in one. That browser acts on every key that a page
 // does not refuse. It could open windows of its own over the class, or reload the window's document, which would end
 // all pages in it.
-import { has, type Hosts, kindOf, may } from '../rights';
+import { type Hosts, may } from '../rights';
 import { listenForGood } from './listening';
+import { ownStanding } from './standing';
 
 /**
  * Letters that edit text together with Ctrl: select all, bold, copy, italic, paste, cut, redo, undo. U for "underline"
@@ -96,9 +97,7 @@ const WITHIN_MS = 10_000;
  * usual length never reach the limit, since the browser itself allows only some two hundred changes in this time.
  */
 export function limitAddresses(hosts: Hosts): void {
-  const isBrought = [...location.ancestorOrigins].some((origin) => !has(kindOf(origin, hosts), 'fillAddress'));
-  const standing = { kind: kindOf(self.origin, hosts), isTop: window.top === window, isBrought, isSandboxed: false };
-  if (may(standing, 'fillAddress')) return;
+  if (may(ownStanding(hosts), 'fillAddress')) return;
   let letters = 0;
   // Older browsers do not have this in every document.
   globalThis.navigation?.addEventListener('navigate', (event) => {

@@ -9,7 +9,7 @@ import { GoClassRoomLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isObject } from '@/utils/kinds';
 import { isMac } from '@/utils/platform';
-import { hideHome, untilDrawn, LOADING_COLOUR } from '../baseRoomController/roomWindow';
+import { hideHome, LOADING_COLOUR, untilDrawn } from '../baseRoomController/roomWindow';
 
 /** After this time a room is uncovered even if it still loads, provided that it has something to show. */
 const LONGEST_MS = 5000;

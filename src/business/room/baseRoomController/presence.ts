@@ -3,7 +3,7 @@ import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { host, type HostWindow } from '@/shell';
 import { PCStageSwitch } from '../stage';
-import { backToHome, hideHome, untilDrawn, showHome } from './roomWindow';
+import { backToHome, hideHome, showHome, untilDrawn } from './roomWindow';
 
 /** How long a blank or loading room may stay before the home window returns. */
 const PATIENCE_MS = 8000;
