@@ -205,14 +205,18 @@ test('a class that has got its rules, but no window, is over, too', async () => 
 
 test('a refresh ends the rules of a class that nobody enters, but not of one that is about to open', async () => {
   const { client, home } = pupil;
-  const call = (reply: string, ...request: string[]) => ask(client, home.pageId, reply, ...request);
   const refresh = async (): Promise<void> => {
     await client.run(home.pageId, `KCefClient.invokeMethod('RefreshCloudRules')`);
     // The client carries out the requests of a page in their order.
-    await call('RetIsNetWorkAlive', 'IsNetWorkAlive');
+    await ask(client, home.pageId, 'RetIsNetWorkAlive', 'IsNetWorkAlive');
   };
-  await call('RetCourseCloudReqCtrl', 'GetCourseCloudReqCtrl', JSON.stringify({ lessonId, courseId: 1 }));
-  expect(await hostOf('asked')).toBe(velkina);
+  let asked = 0;
+  await client.waitFor(async () => {
+    // The client ignores this soon after it has fetched the rules of another class.
+    const rules = `KCefClient.invokeMethod('GetCourseCloudReqCtrl', JSON.stringify({ lessonId: ${lessonId}, courseId: 1 }))`;
+    await client.run(home.pageId, rules);
+    return (await hostOf(`asked-${asked++}`)) === velkina;
+  });
   await refresh();
   expect(await hostOf('refreshed')).toBe(www);
 
@@ -221,7 +225,6 @@ test('a refresh ends the rules of a class that nobody enters, but not of one tha
   const isHeld = new Promise<void>((done) => (release = done));
   const undo = school.answer('/pellamui/switch/upgrade', () => isHeld.then(() => ({ body: { errNo: 0, data: {} } })));
   await kinds['a live class'].enter();
-  let asked = 0;
   await client.waitFor(async () => (await hostOf(`ready-${asked++}`)) === velkina);
   await refresh();
   expect(await hostOf('waiting')).toBe(velkina);
