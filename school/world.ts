@@ -34,6 +34,9 @@ export const brother: typeof pupil = {
   birthday: '2016-02-09',
 };
 
+/** The school knows nothing about other pupils. */
+export const pupilWith = (uid: number): typeof pupil | undefined => [pupil, brother].find((one) => one.uid === uid);
+
 export const teachers = {
   lin: { id: 501, name: '林老师' },
   su: { id: 502, name: '苏老师' },

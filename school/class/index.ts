@@ -7,7 +7,7 @@ import { application } from '../services/application';
 import { formParts } from '../services/form';
 import { pupilOf } from '../services/passport';
 import type { Route } from '../services/route';
-import { lessonById, pupil } from '../world';
+import { lessonById, pupilWith } from '../world';
 import { CLASS_PAGES, coursewareOf } from './courseware';
 import { groups, script } from './lesson';
 import { Teacher } from './Teacher';
@@ -46,7 +46,7 @@ export function demoClass(live: LiveService): Route[] {
     const data: Entry = {
       title: `${course.name} · ${lesson.name}`,
       ...{ kind, teacher: course.teacher.name, uid, courseId: course.id, lessonId, liveRoomId, pace },
-      pupil: uid === GUEST ? '同学' : pupil.nickname,
+      pupil: pupilWith(uid)?.nickname ?? '同学',
       groupId: groups[0].groupId,
       lengthMs: script.at(-1)!.data.at,
       lcsConfig: [live.room(liveRoomId).config(uid)],

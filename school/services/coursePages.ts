@@ -4,8 +4,9 @@ import { extname } from 'node:path';
 import { contentType } from 'mime-types';
 import type { Answer, SchoolRequest } from '../answers';
 import { hosts } from '../names';
-import { type Course, courseById, type Lesson, lessonById, lessonsOf, pupil } from '../world';
+import { type Course, courseById, type Lesson, lessonById, lessonsOf, pupilWith } from '../world';
 import { articlePage } from './articles';
+import { pupilOf } from './passport';
 import { picture } from './pictures';
 import type { Route } from './route';
 
@@ -34,11 +35,11 @@ function outline({ query }: SchoolRequest): Answer {
   return course ? articlePage(course.name, lines) : missing;
 }
 
-function report({ query }: SchoolRequest): Answer {
-  const lesson = lessonById(query.lessonId);
+function report(request: SchoolRequest): Answer {
+  const lesson = lessonById(request.query.lessonId);
   if (lesson?.state !== 'over') return missing;
   return articlePage(
-    `${pupil.nickname}的课堂报告`,
+    `${pupilWith(pupilOf(request))?.nickname ?? '同学'}的课堂报告`,
     [
       `《${lesson.name}》这节课，你听得很认真，每道题都动脑筋想过了。`,
       `${lesson.course.teacher.name}的建议：把今天学到的讲给家里人听，讲得清楚，就是真的会了。`,

@@ -1,5 +1,5 @@
 // The record of the pupil who is signed in.
-import { brother, pupil } from '../world';
+import { type pupil, pupilWith } from '../world';
 import { forPupil, given } from './envelope';
 import { pupilOf } from './passport';
 import { picture } from './pictures';
@@ -12,9 +12,8 @@ const known = ({ nickname, name, phone, school, sex, birthday, province, city, g
   pphone: `${phone.slice(0, 3)}****${phone.slice(-4)}`,
 });
 
-/** The school knows nothing about other pupils. */
 const recordOf = (uid: number) => {
-  const found = [pupil, brother].find((one) => one.uid === uid);
+  const found = pupilWith(uid);
   return {
     uid,
     // The offline page needs this to recognise the pupil.
