@@ -263,8 +263,8 @@ export class Leads extends Emitter<LeadsEvents> {
     }
     if (ask) return by(ask.leader, ask.byStranger);
     const recent = asked.filter(({ at }) => performance.now() - at < ASKED_LASTS_MS);
-    const stranger = recent.find(({ byStranger }) => byStranger);
-    return by(stranger?.leader ?? 'page', isAtStranger || stranger !== undefined);
+    const stranger = recent.find(({ byStranger }) => byStranger) ?? recent.find(({ leader }) => leader === 'stranger');
+    return by(stranger?.leader ?? 'page', isAtStranger || stranger?.byStranger === true);
   }
 
   private arrive(page: Page, arrived: Notice<'Page.frameNavigated'>['frame'], session: string): void {

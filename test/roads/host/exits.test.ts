@@ -130,6 +130,20 @@ test('a stranger’s frame that asks for several addresses within one moment lea
   }
 });
 
+test('course-ware cannot leave the class an empty page', async () => {
+  const courseware = 'http://127.0.0.1:8080/';
+  const { host, told } = await openSchool({
+    [`${school}/`]: `<!doctype html><iframe src="${courseware}"></iframe>`,
+    [courseware]: `<script>onmessage = ({ data }) => (top.location = data)</script>`,
+  });
+  const { page } = host.windows.create({ width: 600, height: 400, page: { hosts: ['www.school.test'] } });
+  await page.load(`${school}/`);
+  // The browser shows an empty page instead of this one.
+  await page.run(`frames[0].postMessage('about:version', '*')`);
+  await expect.poll(() => told.length).toBe(1);
+  await expect.poll(() => page.run('location.href')).toBe(`${school}/`);
+});
+
 test('a stranger’s page in a view cannot pass for the blank page on which the next view begins', async () => {
   const { host } = await openSchool({
     [`${stranger}/`]: `<script>
