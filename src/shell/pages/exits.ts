@@ -128,13 +128,14 @@ export class Exits {
     return lead?.leader === 'frame' || clicked === lead?.id || performance.now() - clickedAt < CLICK_LASTS_MS;
   }
 
-  /** Addresses such as "data:" cause no request. A page that goes there is stopped, or taken back. */
+  /** Addresses such as "about:blank" cause no request. A page that goes there is stopped, or taken back. */
   private beginsElsewhere({ page, url, leader }: Lead): void {
     if (isWeb(url) || /^mailto:/i.test(url)) return;
     const { leads } = this.targets;
     const isOwn = /^(about:blank|blob:)/.test(url) && leader !== 'stranger';
     if (isOwn || !leads.isAtSchool(page)) return;
-    this.pipe.tell('Page.stopLoading', undefined, page.session);
+    // The browser itself refuses a "data:" address, and stopping would also end the requests of the page.
+    if (!url.startsWith('data:')) this.pipe.tell('Page.stopLoading', undefined, page.session);
     this.of(page).home = { url: page.url(), isBrought: leads.isBrought(page, page.targetId) };
     this.turnedAway(page, url, false);
   }

@@ -130,17 +130,31 @@ test('a stranger’s frame that asks for several addresses within one moment lea
   }
 });
 
-test('course-ware cannot leave the class an empty page', async () => {
+test('course-ware can neither leave the class an empty page nor end its requests', async () => {
   const courseware = 'http://127.0.0.1:8080/';
   const { host, told } = await openSchool({
     [`${school}/`]: `<!doctype html><iframe src="${courseware}"></iframe>`,
     [courseware]: `<script>onmessage = ({ data }) => (top.location = data)</script>`,
   });
+  let answer = (): void => {};
+  const { hook } = host.session.requests as unknown as { hook: (request: { url: string }) => undefined };
+  host.session.onRequest(async (request) => {
+    if (request.url === `${school}/slow`) await new Promise<void>((done) => (answer = done));
+    return hook(request);
+  });
   const { page } = host.windows.create({ width: 600, height: 400, page: { hosts: ['www.school.test'] } });
   await page.load(`${school}/`);
+  await page.run(
+    `slow = fetch('/slow').then(({ status }) => status, String); frames[0].postMessage('data:,Mine', '*')`,
+  );
+  await expect.poll(() => told).toEqual([['data:,Mine', false]]);
+  await page.run('new Promise((done) => setTimeout(done, 300))');
+  answer();
+  expect(await page.run('window.slow')).toBe(200);
+
   // The browser shows an empty page instead of this one.
   await page.run(`frames[0].postMessage('about:version', '*')`);
-  await expect.poll(() => told.length).toBe(1);
+  await expect.poll(() => told.length).toBe(2);
   await expect.poll(() => page.run('location.href')).toBe(`${school}/`);
 });
 
