@@ -70,9 +70,14 @@ export class Remote {
     page.endProcess();
   }
 
-  /** Ends the process of the window's document, which holds all its pages. */
+  /**
+   * Ends the process of the window's document, which holds all its pages. The whole browser would crash if a picture of
+   * the document were being taken.
+   */
   async crashDocument(window: HostWindow): Promise<void> {
-    this.pipe.tell('Page.crash', undefined, await (window as Window).shellSession());
+    const session = await (window as Window).shellSession();
+    await (window as Window).drawn;
+    this.pipe.tell('Page.crash', undefined, session);
   }
 
   async mouse(window: HostWindow, x: number, y: number, type = 'click'): Promise<void> {

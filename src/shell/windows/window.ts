@@ -45,6 +45,8 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   readonly keyboard = new Keyboard((page = this.page) => this.shell('focus', page.name));
   /** True for a window that was shown and is hidden now, false for one that has not been shown yet. */
   isPutAway = false;
+  /** Resolves when a window that opened out of sight has drawn itself. */
+  drawn: Promise<unknown> = Promise.resolve();
   private readonly placement: Placement;
   private readonly options: WindowOptions;
   /** All views whose page lives. Those in `order` are attached, the lowest first. */
@@ -114,7 +116,8 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   /** A hidden window draws only for a picture. Its last drawing is seen for a moment when it is shown. */
   private draw({ session }: ShellDocument): void {
-    this.services.pipe.tell('Page.captureScreenshot', { format: 'jpeg', quality: 0 }, session);
+    const picture = this.services.pipe.send('Page.captureScreenshot', { format: 'jpeg', quality: 0 }, session);
+    this.drawn = picture.catch(() => {});
   }
 
   private async begin(document: ShellDocument, page: Page, bounds: Rect | null, spare?: SpareFrame): Promise<void> {
