@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { classPageScript } from '@test/support/classPageScript.mjs';
 import type { ViewInfo } from '@test/support/control';
-import { homeWindow, schoolOfFile } from '@test/support/home';
+import { homeWindow, localFolder, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
 import { expectPageFault } from '@test/support/tracks';
 import { openRoom, type Room } from './openRoom';
@@ -62,9 +62,9 @@ async function classIsFree(): Promise<void> {
 }
 
 async function logOf(ending: string): Promise<string> {
-  const { dataDir } = room.client;
-  const files = (await readdir(dataDir, { recursive: true })).filter((file) => file.endsWith(ending));
-  return (await Promise.all(files.map((file) => readFile(join(dataDir, file), 'utf8')))).join('');
+  const folder = join(localFolder(room.client), 'log');
+  const files = (await readdir(folder, { recursive: true })).filter((file) => file.endsWith(ending));
+  return (await Promise.all(files.map((file) => readFile(join(folder, file), 'utf8')))).join('');
 }
 
 const dialog = (more = ''): string => `dialog({ useZI2Dodeve: false, title: 'T', msg: 'hello', ${more} })`;

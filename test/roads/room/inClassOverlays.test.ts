@@ -1,11 +1,11 @@
 // Each overlay in a real room. It is opened as by a class's page, and checked in a picture of the window.
-import { readdir, readFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { publish } from '@school/services/packages';
 import { classPageScript } from '@test/support/classPageScript.mjs';
 import type { ViewInfo } from '@test/support/control';
-import { schoolOfFile } from '@test/support/home';
+import { logsOf, schoolOfFile } from '@test/support/home';
 import { testPath } from '@test/support/clientSystem';
 import { pixel } from '@test/support/pictures';
 import { animation, box } from '../../../app/static/common_resource/common_ui/art/draw';
@@ -154,12 +154,8 @@ test('a photo is sent to the class’s page, but not logged; if it is refused, i
 
   const photo = String(await run('photos[1]'));
   expect(photo).toMatch(/^data:image\/jpeg;base64,\/9j\/.{2000}/);
-  const { dataDir } = room.client;
-  const logs = await room.client.waitFor(async () => {
-    const files = (await readdir(dataDir, { recursive: true })).filter((file) => file.endsWith('.log'));
-    const all = (await Promise.all(files.map((file) => readFile(join(dataDir, file), 'latin1')))).join('');
-    return all.includes('trigger onConfirmClick') ? all : null;
-  });
+  await expect.poll(() => logsOf(room.client)).toContain('trigger onConfirmClick');
+  const logs = logsOf(room.client);
   for (const part of [photo.slice(23, 60), photo.slice(1000, 1040)]) expect(logs.includes(part)).toBe(false);
 });
 
