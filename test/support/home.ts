@@ -1,5 +1,6 @@
 // The home window of a running client, its folders, and calls from its pages.
 import { readdirSync, readFileSync } from 'node:fs';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeEach } from 'vitest';
 import type { School } from '@school/server';
@@ -43,6 +44,18 @@ export const ownFolder = ({ dataDir }: Data): string => join(dataDir, 'appData/k
 export const machineFolder = ({ dataDir }: Data): string =>
   isWindows ? join(dataDir, 'appData/Local/korvani') : ownFolder({ dataDir });
 export const localFolder = (client: Data): string => join(machineFolder(client), 'DivoDadeviv');
+
+/** The text of all files in the client's folder whose names match. */
+export async function written({ dataDir }: Data, name: RegExp): Promise<string> {
+  const files = (await readdir(dataDir, { recursive: true })).filter((file) => name.test(file));
+  const textOf = (file: string): Promise<string> =>
+    readFile(join(dataDir, file), 'utf8').catch((error: NodeJS.ErrnoException) => {
+      // The browser's own files come and go.
+      if (error.code !== 'ENOENT') throw error;
+      return '';
+    });
+  return (await Promise.all(files.map(textOf))).join('');
+}
 
 /** Everything that the client has written to its log files so far. */
 export function logsOf(client: Data): string {

@@ -48,12 +48,18 @@ const ofStranger: typeof ofSchool = {
   'link for a new window': [link(away, '_blank'), away, true],
 };
 
-async function openSchool(pages: Record<string, string>): Promise<{ host: BrowserHost; told: [string, boolean][] }> {
+/** The address "/slow" answers only after `slow`. */
+async function openSchool(
+  pages: Record<string, string>,
+  slow?: Promise<void>,
+): Promise<{ host: BrowserHost; told: [string, boolean][] }> {
   const host = await openHost(pages);
   const { hook } = host.session.requests as unknown as { hook: (request: { url: string }) => undefined };
-  host.session.onRequest((request) =>
-    request.url === `${school}/to-the-till` ? { respond: { status: 302, headers: { location: away } } } : hook(request),
-  );
+  host.session.onRequest((request) => {
+    if (request.url === `${school}/slow`) return slow?.then(() => hook(request));
+    if (request.url !== `${school}/to-the-till`) return hook(request);
+    return { respond: { status: 302, headers: { location: away } } };
+  });
   const told: [string, boolean][] = [];
   host.app.on('turned-away', (_page, url, isClick) => told.push([url, isClick]));
   return { host, told };
@@ -132,16 +138,12 @@ test('a stranger’s frame that asks for several addresses within one moment lea
 
 test('course-ware can neither leave the class an empty page nor end its requests', async () => {
   const courseware = 'http://127.0.0.1:8080/';
-  const { host, told } = await openSchool({
+  const pages = {
     [`${school}/`]: `<!doctype html><iframe src="${courseware}"></iframe>`,
     [courseware]: `<script>onmessage = ({ data }) => (top.location = data)</script>`,
-  });
+  };
   let answer = (): void => {};
-  const { hook } = host.session.requests as unknown as { hook: (request: { url: string }) => undefined };
-  host.session.onRequest(async (request) => {
-    if (request.url === `${school}/slow`) await new Promise<void>((done) => (answer = done));
-    return hook(request);
-  });
+  const { host, told } = await openSchool(pages, new Promise((done) => (answer = done)));
   const { page } = host.windows.create({ width: 600, height: 400, page: { hosts: ['www.school.test'] } });
   await page.load(`${school}/`);
   await page.run(

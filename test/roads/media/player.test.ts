@@ -1,9 +1,9 @@
-import { readdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readFile } from 'node:fs/promises';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { playlistOf, videos } from '@school/media/videos';
 import { downloadTask, recordings, streamUrl, videoBase } from '@school/recordings';
 import type { School } from '@school/server';
+import { written } from '@test/support/home';
 import { near } from '@test/support/pictures';
 import { startTrialSchool } from '@test/support/trial/school';
 import { openRoom, type Room } from '../room/openRoom';
@@ -28,12 +28,6 @@ const coloursOf = (video: keyof typeof videos) => [near(videos[video].courseware
 function playlist(name: string, body: string): string {
   school.answer(`/${name}.m3u8`, { body, headers: { 'content-type': 'application/vnd.apple.mpegurl' } });
   return school.url('static', `/${name}.m3u8`);
-}
-
-/** The text of all files in the client's folder whose names match. */
-async function written(name: RegExp): Promise<string> {
-  const files = (await readdir(room.client.dataDir, { recursive: true })).filter((file) => name.test(file));
-  return (await Promise.all(files.map((file) => readFile(join(room.client.dataDir, file), 'utf8')))).join('');
 }
 
 test.each(['KrvMediaPlayer', 'KrvMediaPlayerNew'])('%s shows each rectangle in its canvas', async (kind) => {
@@ -231,7 +225,7 @@ test('the set-up of a player is logged, its process is monitored, and a crash is
     String(await room.run(`ZI2Dodeve.invokeMethod.getMemoryData('PLAYER_PIDS')`)).split(',');
   await expect.poll(listed).toContain(pid);
 
-  const logs = (): Promise<string> => written(/\/log\/.*\.log$/);
+  const logs = (): Promise<string> => written(room.client, /\/log\/.*\.log$/);
   await expect.poll(logs).toContain('[native player] initClient app');
   expect((await logs()).replaceAll('\\', '')).toMatch(
     /\[native player\] setupPlayerSdk \{"uid":"9","room_id":"7103","log_path":"[^"]+krvsdk","api_server":"api\./,
@@ -239,5 +233,5 @@ test('the set-up of a player is logged, its process is monitored, and a crash is
   expect(await logs()).not.toContain('sesame');
 
   await room.client.do('crash', { page: view });
-  await expect.poll(() => written(/player-crash\.log$/)).toContain('"version":"1.0.0"');
+  await expect.poll(() => written(room.client, /player-crash\.log$/)).toContain('"version":"1.0.0"');
 });

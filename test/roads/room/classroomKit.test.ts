@@ -1,10 +1,8 @@
 // The pages of a class in real views: they open overlays, share their state, and leave together.
-import { readdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { classPageScript } from '@test/support/classPageScript.mjs';
 import type { ViewInfo } from '@test/support/control';
-import { homeWindow, localFolder, schoolOfFile } from '@test/support/home';
+import { homeWindow, schoolOfFile, written } from '@test/support/home';
 import { Person } from '@test/support/person';
 import { expectPageFault } from '@test/support/tracks';
 import { openRoom, type Room } from './openRoom';
@@ -59,12 +57,6 @@ async function classIsFree(): Promise<void> {
   await run(lead, 'clicks = 0');
   await new Person(room.client, lead).clicksAtOnce('举手');
   expect(await run(lead, 'clicks')).toBe(1);
-}
-
-async function logOf(ending: string): Promise<string> {
-  const folder = join(localFolder(room.client), 'log');
-  const files = (await readdir(folder, { recursive: true })).filter((file) => file.endsWith(ending));
-  return (await Promise.all(files.map((file) => readFile(join(folder, file), 'utf8')))).join('');
 }
 
 const dialog = (more = ''): string => `dialog({ useZI2Dodeve: false, title: 'T', msg: 'hello', ${more} })`;
@@ -126,7 +118,7 @@ test('a toast from a frame is shown by the page around it', async () => {
   );
   await room.client.waitFor(() => run(lead, 'Boolean(frames[0].kit)'));
   await run(lead, `frames[0].kit.$toast('框里的话')`);
-  await expect.poll(() => logOf('fe.log')).toMatch(/\[toast\].*框里的话/);
+  await expect.poll(() => written(room.client, /fe\.log$/)).toMatch(/\[toast\].*框里的话/);
   await run(lead, `document.querySelector('iframe').remove()`);
 });
 
@@ -189,8 +181,8 @@ test('before a change of room or an exit, all open pages can finish; no secrets 
   await run(chat, `void setTimeout(() => ZI2Dodeve.invokeEmitOn.emit('classRoomBeforeDestroy'))`);
   await homeWindow(room.client);
 
-  await expect.poll(() => logOf('fe.log')).toContain('触发了exitClassRoom方法');
-  const log = await logOf('fe.log');
+  await expect.poll(() => written(room.client, /fe\.log$/)).toContain('触发了exitClassRoom方法');
+  const log = await written(room.client, /fe\.log$/);
   const steps = [...log.matchAll(/【(\w+)】.*(plain 执行|end 执行|触发了exitClassRoom)/g)];
   const stepsOf = (view: string) => steps.filter((step) => step[1] === view).map((step) => step[2]);
   const round = ['plain 执行', 'end 执行'];
@@ -201,5 +193,5 @@ test('before a change of room or an exit, all open pages can finish; no secrets 
   ]);
   expect(steps.at(-1)?.[2]).toBe('触发了exitClassRoom');
   expect(log).toContain('getBaseData 从端获取的值');
-  expect(await logOf('.log')).not.toMatch(/pssst-1234|13800138000/);
+  expect(await written(room.client, /\.log$/)).not.toMatch(/pssst-1234|13800138000/);
 });

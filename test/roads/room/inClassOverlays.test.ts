@@ -5,7 +5,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { publish } from '@school/services/packages';
 import { classPageScript } from '@test/support/classPageScript.mjs';
 import type { ViewInfo } from '@test/support/control';
-import { logsOf, schoolOfFile } from '@test/support/home';
+import { schoolOfFile, written } from '@test/support/home';
 import { testPath } from '@test/support/clientSystem';
 import { pixel } from '@test/support/pictures';
 import { animation, box } from '../../../app/static/common_resource/common_ui/art/draw';
@@ -154,8 +154,10 @@ test('a photo is sent to the class’s page, but not logged; if it is refused, i
 
   const photo = String(await run('photos[1]'));
   expect(photo).toMatch(/^data:image\/jpeg;base64,\/9j\/.{2000}/);
-  await expect.poll(() => logsOf(room.client)).toContain('trigger onConfirmClick');
-  const logs = logsOf(room.client);
+  const logs = await room.client.waitFor(async () => {
+    const all = await written(room.client, /\.log$/);
+    return all.includes('trigger onConfirmClick') ? all : null;
+  });
   for (const part of [photo.slice(23, 60), photo.slice(1000, 1040)]) expect(logs.includes(part)).toBe(false);
 });
 
