@@ -77,6 +77,26 @@ test('of computers that start at the same moment, one gets the folder', async ()
   await Promise.all(old);
 });
 
+test('after a crash elsewhere, the browser’s files get copied, whatever happens on this computer until then', async () => {
+  const [folder, disk] = [newFolder(), newFolder()];
+  writeFileSync(join(folder, 'claim'), '0123456789abcdef room-00');
+  const first = start(folder, 'room-01', disk);
+  // The pupil sees nothing yet, and clicks again.
+  await new Promise((done) => setTimeout(done, 500));
+  const second = new Claim(folder, 'room-01', disk).take();
+  expect(await Promise.race([first, second.then(() => 'overtaken')])).not.toBe('overtaken');
+  await second;
+  let { claim } = await first;
+  // A crash, the end of the pupil's session, and a start that goes well.
+  for (const end of ['stop', 'drop', 'endInheritance'] as const) {
+    expect(claim.isInherited, `before "${end}"`).toBe(true);
+    claim[end]();
+    claim.stop();
+    ({ claim } = await start(folder, 'room-01', disk));
+  }
+  expect(claim.isInherited).toBe(false);
+});
+
 test('a client goes on whose drive was away for a moment', async () => {
   const folder = newFolder();
   const { lost } = await start(folder, 'room-01', newFolder());

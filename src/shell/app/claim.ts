@@ -41,7 +41,7 @@ const ASK_MS = 100;
 const SETTLED_MS = 500;
 
 /**
- * A folder on this computer's own disk. Each claim has an empty file there, which proves that it was made here. The names of
+ * A folder on this computer's own disk. Each claim has a file there, which proves that it was made here. The names of
  * computers prove less, since schools copy one disk to many computers. `tmpdir` is often empty after a restart on Linux.
  */
 const OWN_DISK = process.platform === 'linux' ? '/var/tmp' : tmpdir();
@@ -63,7 +63,7 @@ const wordIn = (claim = ''): string => claim.split(' ', 1)[0];
 const computerIn = (claim = ''): string => claim.slice(wordIn(claim).length + 1);
 const withoutMarks = (found: string): string => found.replace(/\?+$/, '');
 
-/** The empty file on this computer's own disk that belongs to a claim. */
+/** The file on this computer's own disk that belongs to a claim. It is empty unless the browser's files must be copied. */
 export const proofOf = (claim: string, ownDisk = OWN_DISK): string => join(ownDisk, `client-${wordIn(claim)}`);
 
 /** Other errors mean that the server cannot be reached now, and tell nothing about the file. */
@@ -125,13 +125,18 @@ export class Claim {
       }
       const claim = withoutMarks(found);
       // A power cut or a full disk can leave an empty file, which belongs to nobody.
-      if (claim && claim === this.own) return;
+      if (claim && claim === this.own) return this.prove();
       if (this.isOfThisComputer(claim)) {
         this.own = claim;
         this.isOld = true;
+        // That client may have ended before it had copied the browser's files.
+        this.isInherited = !!statSync(proofOf(claim, this.ownDisk), { throwIfNoEntry: false })?.size;
         return;
       }
-      if (await this.isLeft(claim)) {
+      const isLeft = await this.isLeft(claim);
+      // Another start on this computer has taken the folder meanwhile. Its socket will tell whether it still runs.
+      if (this.isOfThisComputer(claim)) continue;
+      if (isLeft) {
         this.renew();
         this.isInherited = true;
         if (this.write(this.own)) await pause(SETTLED_MS);
@@ -153,6 +158,7 @@ export class Claim {
     if (this.isOld) {
       rmSync(proofOf(this.own, this.ownDisk), { force: true });
       this.renew();
+      this.prove();
       this.write(this.own);
     }
     this.folderId = this.findFolder();
@@ -238,15 +244,31 @@ export class Claim {
   private renew(): void {
     this.isOld = false;
     this.own = `${randomBytes(8).toString('hex')} ${this.computer}`;
+  }
+
+  /**
+   * Makes the file that proves the claim to be of this computer. A claim that replaces another one gets it only once it has
+   * settled. Until then, a second start on this computer has to ask, like one elsewhere. Otherwise it would overtake the
+   * first one, and would not know that the browser's files must be copied.
+   */
+  private prove(): void {
     try {
-      writeFileSync(proofOf(this.own, this.ownDisk), '', { flag: 'wx', mode: 0o600 });
+      writeFileSync(proofOf(this.own, this.ownDisk), this.isInherited ? 'inherited' : '', { flag: 'wx', mode: 0o600 });
     } catch {
       // Without a proof, the next client has to ask after a crash.
     }
   }
 
+  /** Call this once the browser's files have been copied. */
+  endInheritance(): void {
+    this.isInherited = false;
+    rmSync(proofOf(this.own, this.ownDisk), { force: true });
+    this.prove();
+  }
+
   private create(): boolean {
     this.renew();
+    this.prove();
     try {
       writeFileSync(this.file, this.own, { flag: 'wx', mode: 0o600 });
       return true;
@@ -285,6 +307,8 @@ export class Claim {
 
   /** Leaves the folder to other computers. */
   drop(): void {
+    // Only the claim tells the next client that the browser's files must still be copied.
+    if (this.timer && this.isInherited) return this.stop();
     rmSync(proofOf(this.own, this.ownDisk), { force: true });
     if (this.timer && wordIn(this.read()) === wordIn(this.own)) rmSync(this.file, { force: true });
     this.stop();
