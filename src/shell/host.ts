@@ -246,8 +246,16 @@ export class BrowserHost implements Host {
     const known = knownIdentity(profile);
     const isInstalled = known !== null && !known.isLost;
     if (!isInstalled) this.app.checkSpace();
+    else if (known.wasThere) {
+      // The last start has not noted the app as lost again.
+      delete known.wasThere;
+      keepIdentity(profile, known);
+    }
     const look = lookOf(settings);
-    if (this.app.claim?.isInherited) await renewProfile(profile);
+    if (this.app.claim?.isInherited) {
+      await renewProfile(profile);
+      this.app.claim.endInheritance();
+    }
     const options = await this.launchOptions(found, look);
     if (isInstalled) await updateApp(known, look.stamp, options);
     const freshOrigin = newOrigin();
@@ -270,18 +278,19 @@ export class BrowserHost implements Host {
       throw await judgeEnd(browser, path, this.lastBrowser(), profile, known !== null);
     });
     void browser.ended.then(async (code) => this.app.browserLost(code, await browser.lastFaults()));
-    let origin = known?.origin;
-    if (!origin || !isInstalled) {
-      origin = await installApp(this.pipe, origin, freshOrigin).catch((error: Error) => {
+    let identity = known;
+    if (!identity || !isInstalled) {
+      const fresh = { origin: freshOrigin, stamp: look.stamp };
+      identity = await installApp(this.pipe, profile, known, fresh).catch((error: Error) => {
         // The disk may have become full only after the browser was started.
         this.app.checkSpace();
         throw judgeInstallation(error, path, this.lastBrowser());
       });
-      this.allow(origin);
-      keepIdentity(profile, { origin, stamp: look.stamp });
+      this.allow(identity.origin);
+      keepIdentity(profile, identity);
     }
     this.lastBrowser().judge('works');
-    return origin;
+    return identity.origin;
   }
 
   /**

@@ -21,6 +21,8 @@ export interface Identity {
   notUpdatedBy?: string;
   /** The browser opens no window of the app. */
   isLost?: true;
+  /** The app was taken for lost, but the browser still had it. */
+  wasThere?: true;
 }
 
 const noteIn = (profile: string): string => join(profile, 'identity.json');
@@ -70,11 +72,22 @@ async function installAs(pipe: Pipe, origin: string): Promise<string> {
   throw new Error('The browser did not take the document of the client’s windows.');
 }
 
-/** Installs the app, if possible under its `former` origin, and returns the origin that it has now. */
-export async function installApp(pipe: Pipe, former: string | undefined, fresh: string): Promise<string> {
-  // The browser refuses an app that it still has. If that one opens no window, only a new one can help.
-  const again = former && (await installAs(pipe, former).catch(() => undefined));
-  return again || installAs(pipe, fresh);
+/** Installs the app, if possible under its former origin, and returns what is known of it now. */
+export async function installApp(
+  pipe: Pipe,
+  profile: string,
+  known: Identity | null,
+  fresh: Identity,
+): Promise<Identity> {
+  if (known) {
+    const { origin } = known;
+    if (await installAs(pipe, origin).catch(() => undefined)) return { ...fresh, origin };
+    // The browser refuses an app that it still has. It may only have been too slow for a window. Under a new origin, all
+    // that pages have stored would be gone. So only an app that opens no window again is replaced.
+    if (!known.wasThere && !isRemoved(profile)) return { ...known, isLost: undefined, wasThere: true };
+  }
+  await installAs(pipe, fresh.origin);
+  return fresh;
 }
 
 /** Presses "update" in the browser's page about such apps. Gives false until it can, and a text if it fails. */

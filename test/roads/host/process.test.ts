@@ -115,6 +115,30 @@ test('if its app has been removed from the browser, the client installs it again
   expect(data).toEqual([true, '1']);
 });
 
+test('a client whose browser has once opened no window keeps what its pages have stored, unless that happens again', async () => {
+  let client = await startClient({ school });
+  const note = join(ownFolder(client), 'browser/identity.json');
+  const kept = async (): Promise<unknown> => {
+    await client.waitFor(() => isHomeShown(client), patience);
+    return client.run(await homeOf(client), 'caches.keys()');
+  };
+  await kept();
+  await client.run(await homeOf(client), `caches.open('game').then(() => {})`);
+  const starts = [
+    { without: 'one window', then: ['game'] },
+    { without: '', then: ['game'] },
+    { without: 'one window', then: ['game'] },
+    { without: 'another window', then: [] },
+  ];
+  for (const { without, then } of starts) {
+    await client.kill('SIGTERM');
+    const known = JSON.parse(await readFile(note, 'utf8')) as object;
+    if (without) await writeFile(note, JSON.stringify({ ...known, isLost: true }));
+    client = await startClient({ school, dataDir: client.dataDir });
+    expect(await kept(), `after a start without ${without || 'a fault'}`).toEqual(then);
+  }
+});
+
 test.skipIf(!hasDisplay)('a client that cannot start its browser shows a message on the screen, and ends', async () => {
   const display = await openDisplay();
   const client = await startClient({ school, display: display.name, env: { CLIENT_BROWSER: 'none' } });
