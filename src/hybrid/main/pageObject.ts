@@ -70,7 +70,7 @@ const isHomePage = ({ page, frame }: Sender): boolean => frame.isTop && page ===
 /** What found no room in the storage of the built-in pages. It passes from one to the next as long as the client runs. */
 const unstored = new Map<string, string>();
 
-/** Hands the storage of one page of the home window to the next. */
+/** Hands the storage of one page of the home window to the next, and between built-in pages what found no room there. */
 export const serveHomeStorage = (): void =>
   servePrivate(homeStorageChannels, {
     'homeStorage/take': (sender) => (isHomePage(sender) ? homeStorage.take(sender.frame.url) : null),

@@ -48,7 +48,8 @@ export interface StorageChange {
 const entry = record({ key: text, val: text });
 
 /**
- * The storage of the pages in the home window. The client carries it from the online page to the offline page and back.
+ * The storage of the pages in the home window. The client carries it from the online page to the offline page and back. The
+ * last two also serve the players, which share the offline page's storage.
  */
 export const homeStorageChannels = {
   /** The changes to make in the page's storage before its first script runs. */

@@ -56,7 +56,8 @@ export const sessionHandlers = {
     event.reply('RetCourseCloudReqCtrl', { errNo: 0, errMsg: '', name: 'RetCourseCloudReqCtrl' });
   },
   async RefreshCloudRules() {
-    // A page may have fetched the rules of a class that nobody enters. Any other window could show that class itself.
+    // A page may have fetched the rules of a class that nobody enters. `presentClass` does not know a class that a module of
+    // the school shows in a window of its own.
     if (!presentClass.isOn && !isRoomOpen()) await doubleCloud.removeCourseRules();
     await doubleCloud.updateBeforeClassRules();
   },
