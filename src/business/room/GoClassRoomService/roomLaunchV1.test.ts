@@ -8,6 +8,7 @@ import { LoadingOverlay, loadingPage } from './roomLaunchV1';
 class Shown extends FakeWindow {
   show = vi.fn();
   setSkipTaskbar = vi.fn();
+  isVisible = () => this.show.mock.calls.length > 0;
 }
 
 beforeEach(() => void vi.useFakeTimers());
@@ -45,6 +46,16 @@ test.for([
   await vi.advanceTimersByTimeAsync(0);
   expect(overlay.isDestroyed()).toBe(true);
   expect(room.setSkipTaskbar).toHaveBeenCalledWith(false);
+});
+
+test('a loading page that is slower than its room does not cover it again', () => {
+  const { launch, cover } = setUp();
+  for (const isSlower of [false, true]) {
+    const { overlay } = cover();
+    if (isSlower) launch.mianReady();
+    overlay.emit('ready-to-show');
+    expect(overlay.isVisible()).toBe(!isSlower);
+  }
 });
 
 test('a room without a picture stays covered until it has one', async () => {

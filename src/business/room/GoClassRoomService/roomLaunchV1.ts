@@ -49,6 +49,8 @@ export class LoadingOverlay {
     });
     // Until then the pupil sees the home window.
     const show = (): void => {
+      // A lesson on the disk can be faster than its loading page, and is in sight already.
+      if (this.present?.isDue && room.isVisible()) return;
       overlay.show();
       hideHome();
     };
