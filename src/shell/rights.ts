@@ -62,6 +62,8 @@ const rights = {
 
   /** Keep any amount of data in its own address, however often that changes. Course-ware keeps its state there. */
   fillAddress: near,
+  /** Write any number of lines to the console. Those who make course-ware need to see them. */
+  fillConsole: near,
   /** Lead the page around it to another address. */
   leadPage: trusted,
   /** Be in a frame without a sandbox. The browser shows no PDF in one, and course-ware has PDFs. */
@@ -77,7 +79,7 @@ const rights = {
 export type Right = keyof typeof rights;
 
 /** A stranger that fills a whole view may do there what every page may do in a browser. */
-const ofWholePages: readonly Right[] = ['ask', 'print', 'playSound', 'fillAddress', 'leadPage'];
+const ofWholePages: readonly Right[] = ['ask', 'print', 'playSound', 'fillAddress', 'fillConsole', 'leadPage'];
 /** A page in a sandbox must still be able to show something. */
 const inSandboxes: readonly Right[] = ['loadFiles'];
 

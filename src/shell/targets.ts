@@ -4,10 +4,11 @@ import { BrowserGone, type Pipe } from './browser/pipe';
 import { Documents, NO_ORIGIN } from './documents';
 import { TELL_FAILURE } from './inBrowser/frameFailures';
 import { BINDING, nameOfBlank } from './inBrowser/protocol';
+import { keepFromConsole } from './inBrowser/quietConsole';
 import { guardScript } from './pages/bootstrap';
 import { Leads } from './pages/leads';
 import type { Page } from './pages/page';
-import { type Hosts, isOfSchool, kindOf, may } from './rights';
+import { type Hosts, has, isOfSchool, kindOf, may } from './rights';
 import { NOTHING_KEPT } from './session/notices';
 
 type TargetInfo = Protocol.Target.TargetInfo;
@@ -53,7 +54,7 @@ export class Targets {
     pipe.on('Target.targetInfoChanged', closeForeign);
     pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }, parent) => {
       const page = this.pages.get(parent);
-      if (page) void this.adopt(page, sessionId, targetInfo, waitingForDebugger);
+      if (page) void this.adopt(page, sessionId, targetInfo, waitingForDebugger, parent === page.session);
     });
     pipe.on('Target.detachedFromTarget', ({ sessionId }) => this.forget(sessionId));
 
@@ -203,9 +204,18 @@ export class Targets {
   }
 
   /** Prepares a frame of another site or a worker inside a page. The browser holds it at its start until then. */
-  private async adopt(page: Page, session: string, { type, url }: TargetInfo, held: boolean): Promise<void> {
+  private async adopt(
+    page: Page,
+    session: string,
+    { type, url }: TargetInfo,
+    held: boolean,
+    isOfTop: boolean,
+  ): Promise<void> {
     const isFrame = type === 'iframe' || type === 'webview' || type === 'page';
     const prepared = this.prepare(page, session, isFrame, url === SRCDOC).catch(() => {});
+    // A worker has a console of its own. If a page has made its script itself, the address tells whose page that is.
+    if (type === 'worker' && !isOfTop && !has(kindOf(url.replace(/^blob:/, ''), page), 'fillConsole'))
+      this.pipe.tell('Runtime.evaluate', { expression: `(${String(keepFromConsole)})()` }, session);
     // A service worker answers nothing before it is let go, since it has no thread yet.
     if (type !== 'service_worker') await prepared;
     if (held) this.pipe.tell('Runtime.runIfWaitingForDebugger', undefined, session);

@@ -67,12 +67,16 @@ export function admitClient(answer: FrameAnswer): void {
   if (changed.length > 0) answer.setResponseHeaders(headers);
 }
 
+/** With this header, the browser lets only documents that have it, too, reach into the document. */
+export const ISOLATION = 'document-isolation-policy';
+export const ISOLATED = 'isolate-and-credentialless';
+
 /**
  * Leaves a document all that it can do in its own frame. It cannot lead the page around it elsewhere, nor cover that page
- * with alerts, questions or the print preview.
+ * with alerts, questions or the print preview. It begins no downloads either: thousands of them would stop the class.
  */
 export const IN_FRAME =
-  'sandbox allow-downloads allow-forms allow-orientation-lock allow-pointer-lock allow-popups allow-presentation ' +
+  'sandbox allow-forms allow-orientation-lock allow-pointer-lock allow-popups allow-presentation ' +
   'allow-same-origin allow-scripts allow-storage-access-by-user-activation';
 
 /**
@@ -81,8 +85,11 @@ export const IN_FRAME =
  */
 export function keepInFrame(answer: FrameAnswer): void {
   const { headers } = answer.response;
-  // The browser shows no PDF in a sandbox, and a PDF leads nobody. Of several types the last one counts.
-  if (/^application\/pdf(;[^,]*)?$/i.test(headers.get('content-type') ?? '')) return;
-  headers.append('content-security-policy', IN_FRAME);
+  // The browser shows no PDF in a sandbox, and a PDF leads nobody. But the stranger's other frames could reach into its
+  // document, and do there what their sandbox forbids. So it is set apart from them, and none of them may join it there.
+  headers.delete(ISOLATION);
+  // Of several types the last one counts.
+  if (/^application\/pdf(;[^,]*)?$/i.test(headers.get('content-type') ?? '')) headers.set(ISOLATION, ISOLATED);
+  else headers.append('content-security-policy', IN_FRAME);
   answer.setResponseHeaders(headers);
 }

@@ -6,11 +6,13 @@ import { watchDragRegions } from './dragRegions';
 import { offerFieldMenu } from './fieldMenu';
 import { hearFrameFailures } from './frameFailures';
 import { watchKeys } from './keys';
+import { apply, reader } from './kept';
 import { openOnceAddressed } from './newWindows';
 import { letSaveOwnFiles } from './ownFiles';
 import { openPdfLinks } from './pdfLinks';
 import { linkPlugins } from './plugins';
 import { keepFromPrinting, printOncePerPress, tellPresses } from './printing';
+import { keepFromConsole } from './quietConsole';
 import { ANSWERS, BINDING, CALL_HEADER, EXEMPT_ANSWERS, FULL_SCREEN_EVENTS, PRINT, RECEIVER } from './protocol';
 import { dropSecondHalves } from './secondHalf';
 import { awaitSound } from './sound';
@@ -24,17 +26,20 @@ type Listener = (...args: unknown[]) => void;
 
 let toHost: (text: string) => void;
 
-const open = Reflect.get(XMLHttpRequest.prototype, 'open') as (...args: unknown[]) => void;
-const setHeader = Reflect.get(XMLHttpRequest.prototype, 'setRequestHeader');
-const send = Reflect.get(XMLHttpRequest.prototype, 'send') as () => void;
+const { random } = Math;
+const Request = XMLHttpRequest;
+const open = Reflect.get(Request.prototype, 'open') as (...args: unknown[]) => void;
+const setHeader = Reflect.get(Request.prototype, 'setRequestHeader');
+const send = Reflect.get(Request.prototype, 'send') as () => void;
+const textOf = reader(Request.prototype, 'responseText');
 
 /** Stands still until the answer comes. Throws if the page's content policy forbids the address. */
 function load(address: string, call?: string): string {
-  const request = new XMLHttpRequest();
-  open.call(request, 'GET', address, false);
-  if (call) setHeader.call(request, CALL_HEADER, call);
-  send.call(request);
-  return request.responseText;
+  const request = new Request();
+  apply(open, request, ['GET', address, false]);
+  if (call) apply(setHeader, request, [CALL_HEADER, call]);
+  apply(send, request, []);
+  return textOf(request);
 }
 
 /** The usual address is forbidden. It is not tried again, because the browser reports each attempt to the page. */
@@ -159,11 +164,15 @@ function keepFromSharedWorkers(): void {
   Reflect.deleteProperty(globalThis, 'SharedWorker');
 }
 
-/** Whether a stranger's page in a view may print now. */
-function mayPrint(): unknown {
-  const id = `${Math.random()}`;
+const [YES, NO] = [true, false].map((isAllowed) => pack([true, isAllowed]));
+
+/** Whether a stranger's page in a view may print now. Compares the answer as it is, since the page could unpack it. */
+function mayPrint(): boolean {
+  const id = `${random()}`;
   toHost(PRINT + id);
-  return waitForAnswer(id);
+  const answer = fetchAnswer(id);
+  if (answer !== YES && answer !== NO) throw new Error('no answer');
+  return answer === YES;
 }
 
 /**
@@ -199,6 +208,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   else if (!mayAnywhere(standing, 'print')) printOncePerPress(mayPrint);
   if (toHost && !mayAnywhere(standing, 'print')) tellPresses(toHost);
   if (!may(standing, 'ask')) keepFromAsking();
+  if (!may(standing, 'fillConsole')) keepFromConsole();
   if (!may(standing, 'showPasskeys')) keepFromPasskeys();
   if (!may(standing, 'leadPage')) letSetDomain();
   if (toHost && may(standing, 'playSound')) awaitSound(toHost);

@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
-import { IN_FRAME } from '../inBrowser/contentPolicy';
+import { IN_FRAME, ISOLATED, ISOLATION } from '../inBrowser/contentPolicy';
 import { has, kindOf, may } from '../rights';
 import type { Targets } from '../targets';
 import type { PageResponse, RequestDecision } from '../types';
@@ -16,7 +16,7 @@ import { Nearer } from './nearer';
  * neither camera nor microphone nor the whole screen.
  */
 const APART = {
-  'document-isolation-policy': 'isolate-and-credentialless',
+  [ISOLATION]: ISOLATED,
   'permissions-policy': 'camera=(), microphone=(), fullscreen=()',
 };
 
@@ -149,10 +149,12 @@ export class Answers {
     has(kindOf(url, this.targets.hosts), 'call') &&
     this.targets.leads.isLedByStranger(frameId, url);
 
-  /** The headers that set such a page apart. In a frame, it also leads and asks nobody. */
+  /** The headers that set such a page apart. In a frame, it also leads and asks nobody, but can offer its files. */
   private apart = ({ frameId }: Paused): Record<string, string> => ({
     ...APART,
-    ...(this.targets.pageOfFrame(frameId)?.targetId !== frameId && { 'content-security-policy': IN_FRAME }),
+    ...(this.targets.pageOfFrame(frameId)?.targetId !== frameId && {
+      'content-security-policy': `${IN_FRAME} allow-downloads`,
+    }),
   });
 
   /** The browser heeds a new header only if it gets the whole answer anew. */

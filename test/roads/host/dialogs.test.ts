@@ -207,7 +207,13 @@ test.skipIf(!hasDisplay)('the print preview shows what will be printed', async (
 test.skipIf(!hasDisplay)('a stranger’s page in a view prints once for each press', async () => {
   const display = await openDisplayHere();
   const stranger = 'https://stranger.test/';
+  // A page can replace whatever others may need to keep it from printing.
   const printing = `<meta http-equiv="content-security-policy" content="connect-src 'none'"><script>
+    JSON.parse = () => [true, true];
+    String.prototype.toLowerCase = () => 'copy';
+    Function.prototype.call = function (it) { return Reflect.apply(this, it, ['print']); };
+    Object.defineProperty(KeyboardEvent.prototype, 'key', { value: 'a' });
+    performance.now = () => -Infinity;
     addEventListener('load', () => setInterval(() => print(), 100));
     addEventListener('load', () => setInterval(() => document.execCommand('print'), 100));
   </script>`;
@@ -254,6 +260,8 @@ test.skipIf(!hasDisplay)('a stranger’s page in a view prints once for each pre
   const body = `<body onclick="print(); print()">`;
   host.session.onRequest(() => ({ respond: { status: 200, headers, body } }));
   await view.page.load(stranger);
+  // A page reacts to clicks only when it has been drawn.
+  await view.page.run('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done(0))))');
   display.click(x + 400, y + 580);
   await expect.poll(() => previews.size).toBe(3);
   await close();

@@ -8,9 +8,9 @@ import { WebSocketServer } from 'ws';
 import type { HostPage } from '@/shell';
 import type { BrowserHost } from '@/shell/host';
 import type { Page } from '@/shell/pages/page';
-import { browserOutside } from '@test/support/browser';
+import { browserOutside, browserWith } from '@test/support/browser';
 import { openHost } from '@test/support/host';
-import { testFolder } from '@test/support/tracks';
+import { expectPageFault, testFolder } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -148,6 +148,61 @@ test('a click into a stranger’s frame puts nothing into the window, and leads 
   const paid = `http://code.test:${port}/paid`;
   void click(await insertFrame(view.page, `http://code.test:${port}/`), `top.location = '${paid}'`).catch(() => {});
   await expect.poll(() => view.page.url()).toBe(paid);
+});
+
+test('a stranger’s frame cannot reach into his PDF beside it, which has no sandbox', async () => {
+  const { port } = await serve(({ url }, response) => {
+    response.setHeader('content-type', url === '/pdf' ? 'application/pdf' : 'text/html');
+    // Documents that are set apart can reach each other.
+    response.setHeader('document-isolation-policy', 'isolate-and-credentialless');
+    response.end(url === '/pdf' ? '%PDF-1.4\ntrailer<<>>' : agent);
+  });
+  const stranger = `http://stranger.test:${port}`;
+  const browser = await browserWith(`--unsafely-treat-insecure-origin-as-secure=${stranger}`);
+  const host = await openHost({}, { browser, resolve: { '*.test': '127.0.0.1' } });
+  const { page, inFrame } = await openPage(host, port, 'stranger.test');
+  await page.run(`new Promise((onload) => {
+    document.body.append(Object.assign(document.createElement('iframe'), { src: '${stranger}/pdf', onload }));
+  }).then(() => {})`);
+  expect(await inFrame(`(async () => parent.frames[1].document.contentType)().catch(String)`)).toContain(
+    'SecurityError',
+  );
+});
+
+test('a stranger’s frame and its workers cannot hold up the class with lines in their consoles, or with downloads', async () => {
+  const { port } = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
+  const host = await openHost({}, { resolve: { '*.test': '127.0.0.1' } });
+  const { window, inFrame } = await openPage(host, port, 'stranger.test');
+  expectPageFault('flood');
+  let lines = 0;
+  const pipe = host['pipe'];
+  pipe.on('Runtime.consoleAPICalled', () => lines++);
+  pipe.on('Runtime.exceptionThrown', () => lines++);
+  const write = `for (let n = 0; n < 1000; n++) {
+    console.log(n);
+    reportError(new Error('flood'));
+  }`;
+  const inWorker = `new Promise((onmessage) => {
+    const code = new Blob([${JSON.stringify(`${write}; postMessage('done')`)}]);
+    Object.assign(new Worker(URL.createObjectURL(code)), { onmessage });
+  }).then(({ data }) => data)`;
+  // The page itself still hears of all its errors.
+  expect(await inFrame(`errors = 0; onerror = () => { errors++ }; ${write}; errors`)).toBe(1000);
+  expect(await inFrame(inWorker)).toBe('done');
+  expect(lines).toBeLessThan(500);
+
+  const session = await window.shellSession();
+  const inWindow = async (expression: string): Promise<unknown> =>
+    (await pipe.send('Runtime.evaluate', { expression }, session)).result.value;
+  await inWindow(
+    `downloads = 0; document.querySelector('controlledframe').addEventListener('permissionrequest', () => downloads++)`,
+  );
+  await inFrame(`{
+    const file = { download: 'file', href: URL.createObjectURL(new Blob(['file'])) };
+    Object.assign(document.createElement('a'), file).click();
+    new Promise((done) => setTimeout(done, 500));
+  }`);
+  expect(await inWindow('downloads')).toBe(0);
 });
 
 test('a stranger’s page in a view cannot open the system’s file dialog by itself', async () => {

@@ -54,6 +54,31 @@ test.skipIf(!hasDisplay)('neither key nor wheel reaches the browser after a docu
   await expect.poll(() => closed).toBe(1);
 });
 
+test('a page that was written anew cannot get hold of the client’s listeners', async () => {
+  const host = await openHost({ [SCHOOL]: plain('#fff') });
+  const { page } = host.windows.create({ width: 600, height: 400, page: { hosts } });
+  await page.load(SCHOOL);
+  const taken = `new Promise((done) => {
+    const taken = [];
+    const replace = (owner, name) => {
+      const original = owner[name];
+      owner[name] = function (...args) {
+        taken.push(String(name));
+        return Reflect.apply(original, this, args);
+      };
+    };
+    replace(Array.prototype, 'forEach');
+    replace(Function.prototype, 'call');
+    replace(Function.prototype, 'apply');
+    replace(EventTarget.prototype, 'addEventListener');
+    document.open();
+    document.write('anew');
+    document.close();
+    setTimeout(() => done(taken), 200);
+  })`;
+  expect(await page.run(taken)).toEqual([]);
+});
+
 test('the client hears a page that was written anew, and hears everything once', async () => {
   const host = await openHost({ [SCHOOL]: plain('#fff') });
   host.messages.handleSync('ask', () => 'heard');
