@@ -118,8 +118,8 @@ export class Answers {
       responseHeaders: Object.entries(answer.headers ?? {}).map(([name, value]) => ({ name, value })),
       body: bytes.toString('base64'),
     };
-    const getsFiles = !asker || may(asker, 'readSchemes') || may(asker, 'loadFiles');
-    await (getsFiles ? this.small : this.refusals).run(async () => {
+    const isRefused = status >= 400 && asker && !may(asker, 'readSchemes') && !may(asker, 'loadFiles');
+    await (isRefused ? this.refusals : this.small).run(async () => {
       // The frame's process may have ended while the answer waited.
       if (this.targets.hasEnded(frameId)) return this.fail(requestId);
       await this.pipe.send('Fetch.fulfillRequest', fulfilled).catch(() => {});
