@@ -45,16 +45,23 @@ export const machineFolder = ({ dataDir }: Data): string =>
   isWindows ? join(dataDir, 'appData/Local/korvani') : ownFolder({ dataDir });
 export const localFolder = (client: Data): string => join(machineFolder(client), 'DivoDadeviv');
 
-/** The text of all files in the client's folder whose names match. */
-export async function written({ dataDir }: Data, name: RegExp): Promise<string> {
-  const files = (await readdir(dataDir, { recursive: true })).filter((file) => name.test(file));
-  const textOf = (file: string): Promise<string> =>
-    readFile(join(dataDir, file), 'utf8').catch((error: NodeJS.ErrnoException) => {
-      // The browser's own files come and go.
-      if (error.code !== 'ENOENT') throw error;
-      return '';
-    });
-  return (await Promise.all(files.map(textOf))).join('');
+/** The browser's own files and folders come and go. */
+const unlessGone =
+  <Left>(left: Left) =>
+  (error: NodeJS.ErrnoException): Left => {
+    if (error.code !== 'ENOENT') throw error;
+    return left;
+  };
+
+/** The text of all files in the client's folder whose paths match. */
+export async function written({ dataDir }: Data, path: RegExp): Promise<string> {
+  const entries = await readdir(dataDir, { withFileTypes: true }).catch(unlessGone([]));
+  const texts = entries.map(async (entry) => {
+    const file = join(dataDir, entry.name);
+    if (entry.isDirectory()) return written({ dataDir: file }, path);
+    return path.test(file) ? readFile(file, 'utf8').catch(unlessGone('')) : '';
+  });
+  return (await Promise.all(texts)).join('');
 }
 
 /** Everything that the client has written to its log files so far. */

@@ -11,7 +11,6 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -79,21 +78,19 @@ test('a profile gets new files, and is not lost if the client ends meanwhile', a
   expect(readFileSync(join(profile, 'Cookies'), 'utf8')).toBe('login');
 });
 
-test('while a profile is replaced, the client can answer other computers', async () => {
+test('while a profile is replaced, the client gets a turn after each file, so that it can answer other computers', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'profile-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  const [profile, claim] = [join(folder, 'browser'), join(folder, 'claim')];
-  writeFileSync(claim, '');
+  const profile = join(folder, 'browser');
   mkdirSync(profile);
   for (let index = 0; index < 500; index++) writeFileSync(join(profile, `${index}`), '');
   let isDone = false;
   const renewed = renewProfile(profile).finally(() => (isDone = true));
-  const looks = { copying: 0, removing: 0 };
+  const turns = { copying: 0, removing: 0 };
   while (!isDone) {
-    await readFile(claim);
-    looks[existsSync(`${profile}.former`) ? 'removing' : 'copying']++;
+    await new Promise(setImmediate);
+    turns[existsSync(`${profile}.former`) ? 'removing' : 'copying']++;
   }
   await renewed;
-  expect(looks.copying).toBeGreaterThan(10);
-  expect(looks.removing).toBeGreaterThan(10);
+  expect(Math.min(turns.copying, turns.removing)).toBeGreaterThan(450);
 });

@@ -103,7 +103,9 @@ test.skipIf(!hasDisplay)('while a praise is shown, the class and the help centre
 
 test.skipIf(!hasDisplay)('a dialog or toast that is closed before it has appeared never appears', async () => {
   const pupil = await OnDisplay.open();
-  const usual = await pupil.watches(100);
+  // The colour of the button in the middle.
+  const usual = ['#00ff00'];
+  await expect.poll(() => pupil.watches(100)).toEqual(usual);
   const ways = {
     'at once': (call: string) => `ZI2Dodeve.clientUI.${call}.close()`,
     'while it loads': (call: string) => `void setTimeout(ZI2Dodeve.clientUI.${call}.close, 20)`,
