@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { once } from 'lodash-es';
 import { App } from './app/app';
 import { displayServer } from './browser/displayServer';
 import { earlierBrowserGone } from './browser/earlier';
@@ -7,7 +8,15 @@ import { judgeEnd, judgeInstallation } from './browser/failedStart';
 import { findBrowser, noteRefusal } from './browser/find';
 import { firstColour } from './browser/firstColour';
 import { removeShortcutsOf, removeShortcutsSoon } from './browser/icons';
-import { installApp, keepIdentity, knownIdentity, loseIdentity, newOrigin, updateApp } from './browser/identity';
+import {
+  installApp,
+  keepIdentity,
+  knownIdentity,
+  loseIdentity,
+  newOrigin,
+  trustIdentity,
+  updateApp,
+} from './browser/identity';
 import { type FoundBrowser, LastBrowser } from './browser/lastBrowser';
 import { type Browser, launch } from './browser/launch';
 import { HANGS_AFTER_MS } from './browser/patience';
@@ -123,11 +132,16 @@ export class BrowserHost implements Host {
     this.frames,
     () => this.origin,
     this.displays,
+    once(() => {
+      this.app.claim?.endInheritance();
+      trustIdentity(this.profile());
+    }),
     (error) => {
       const policy = refusedBy(error);
       if (policy) return this.app.fail(noteRefusal(this.lastBrowser(), policy));
-      // The browser may have lost the installed app: the next start installs it again.
-      loseIdentity(this.profile());
+      // The browser may have lost the installed app: the next start installs it again. But if its files could not be copied,
+      // it probably waits for those of another computer's browser.
+      if (!this.app.claim?.isInherited) loseIdentity(this.profile());
       this.app.fail(error);
     },
   );
@@ -246,16 +260,9 @@ export class BrowserHost implements Host {
     const known = knownIdentity(profile);
     const isInstalled = known !== null && !known.isLost;
     if (!isInstalled) this.app.checkSpace();
-    else if (known.wasThere) {
-      // The last start has not noted the app as lost again.
-      delete known.wasThere;
-      keepIdentity(profile, known);
-    }
     const look = lookOf(settings);
-    if (this.app.claim?.isInherited) {
-      await renewProfile(profile);
-      this.app.claim.endInheritance();
-    }
+    const { claim } = this.app;
+    if (claim?.isInherited && (await renewProfile(profile))) claim.endInheritance();
     const options = await this.launchOptions(found, look);
     if (isInstalled) await updateApp(known, look.stamp, options);
     const freshOrigin = newOrigin();

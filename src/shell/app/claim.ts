@@ -26,6 +26,7 @@ import { readFile } from 'node:fs/promises';
 import { hostname, tmpdir, uptime } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { removalSync } from '../system/disk';
 
 /**
  * Opening the file shows what it holds on the server, even if this computer remembers something older. That takes two or
@@ -252,17 +253,21 @@ export class Claim {
    * first one, and would not know that the browser's files must be copied.
    */
   private prove(): void {
+    const proof = proofOf(this.own, this.ownDisk);
     try {
-      writeFileSync(proofOf(this.own, this.ownDisk), this.isInherited ? 'inherited' : '', { flag: 'wx', mode: 0o600 });
-    } catch {
-      // Without a proof, the next client has to ask after a crash.
+      writeFileSync(proof, this.isInherited ? 'inherited' : '', { flag: 'wx', mode: 0o600 });
+    } catch (error) {
+      // A full disk can leave an empty file, which would say that nothing is to be copied. Without a proof, the next client
+      // has to ask after a crash, and copies the files.
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') rmSync(proof, { force: true });
     }
   }
 
-  /** Call this once the browser's files have been copied. */
+  /** Call this once the browser's files have been copied, or have turned out to be free. */
   endInheritance(): void {
+    if (!this.isInherited) return;
     this.isInherited = false;
-    rmSync(proofOf(this.own, this.ownDisk), { force: true });
+    rmSync(proofOf(this.own, this.ownDisk), removalSync);
     this.prove();
   }
 

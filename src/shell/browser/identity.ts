@@ -55,6 +55,12 @@ export function loseIdentity(profile: string): void {
   if (identity) keepIdentity(profile, { ...identity, isLost: true });
 }
 
+/** The browser has opened a window. If it opens none another time, the app gets a second chance again. */
+export function trustIdentity(profile: string): void {
+  const identity = knownIdentity(profile);
+  if (identity?.wasThere) keepIdentity(profile, { ...identity, wasThere: undefined });
+}
+
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz234567';
 /** The last bytes of the address say that a server has the app, and not a signed file. */
 const ON_SERVER = [0, 0, 2];

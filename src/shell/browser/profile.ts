@@ -78,9 +78,10 @@ export function restoreProfile(profile: string): void {
 /**
  * Replaces all files of the profile by copies. The browser of a sleeping computer still locks the old ones, and a new
  * browser would wait for them with an empty screen. After the network's loss, a server can keep such locks for good.
+ * Returns false if that fails.
  */
-export async function renewProfile(profile: string): Promise<void> {
-  if (!existsSync(profile)) return;
+export async function renewProfile(profile: string): Promise<boolean> {
+  if (!existsSync(profile)) return true;
   const [fresh, former] = [`${profile}.new`, formerOf(profile)];
   try {
     for (const left of [fresh, former]) await removeProfile(left);
@@ -90,9 +91,11 @@ export async function renewProfile(profile: string): Promise<void> {
     renameSync(profile, former);
     renameSync(fresh, profile);
     await removeProfile(former);
+    return true;
   } catch {
     // On a full disk, for example, the browser can still be lucky with the old files.
     restoreProfile(profile);
+    return false;
   }
 }
 

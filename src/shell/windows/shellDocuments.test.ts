@@ -15,7 +15,7 @@ it('keeps a window open while a frame in it is being made, since closing it woul
   onTestFinished(() => void vi.useRealTimers());
   const close = vi.fn();
   const call = () => new Promise((made) => setTimeout(made, 60_000));
-  const documents = new ShellDocuments(new Pipe(), frames, async () => '', new Displays(), vi.fn());
+  const documents = new ShellDocuments(new Pipe(), frames, async () => '', new Displays(), vi.fn(), vi.fn());
   void documents.giveBack({ call, close, isUnwanted: true } as unknown as ShellDocument, async () => {});
   await vi.advanceTimersByTimeAsync(59_000);
   expect(close).not.toHaveBeenCalled();
@@ -24,7 +24,14 @@ it('keeps a window open while a frame in it is being made, since closing it woul
 });
 
 it('opens no window once the client is ending, not even one that was kept', async () => {
-  const documents = new ShellDocuments(new Pipe(), frames, () => new Promise(() => {}), new Displays(), vi.fn());
+  const documents = new ShellDocuments(
+    new Pipe(),
+    frames,
+    () => new Promise(() => {}),
+    new Displays(),
+    vi.fn(),
+    vi.fn(),
+  );
   const kept = { call: async () => undefined, window: {}, session: '' } as unknown as ShellDocument;
   await documents.giveBack(kept, async () => {});
   const placed = vi.fn();

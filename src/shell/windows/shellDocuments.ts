@@ -36,6 +36,8 @@ export class ShellDocuments {
     /** The document's origin, for which new windows wait. It never comes once the client is ending. */
     private readonly origin: () => Promise<string>,
     private readonly displays: Displays,
+    /** The browser has opened a window. */
+    private readonly opened: () => void,
     /** The browser opens no window at all. */
     private readonly cannotOpen: (error: Error) => void,
   ) {
@@ -51,7 +53,9 @@ export class ShellDocuments {
     const { pipe, displays } = this;
     const attached = (session: string): void => void displays.read(pipe, session).catch(() => {});
     const document = ShellDocument.open(pipe, origin, { launched, attached });
-    document.catch((error: Error) => (error instanceof NoWindow || refusedBy(error)) && this.cannotOpen(error));
+    document
+      .then(this.opened)
+      .catch((error: Error) => (error instanceof NoWindow || refusedBy(error)) && this.cannotOpen(error));
     return document;
   }
 

@@ -125,17 +125,16 @@ test('a client whose browser has once opened no window keeps what its pages have
   await kept();
   await client.run(await homeOf(client), `caches.open('game').then(() => {})`);
   const starts = [
-    { without: 'one window', then: ['game'] },
-    { without: '', then: ['game'] },
-    { without: 'one window', then: ['game'] },
-    { without: 'another window', then: [] },
+    { before: 'a start without a window', noted: { isLost: true }, then: ['game'] },
+    { before: 'another one, after a good start', noted: { isLost: true }, then: ['game'] },
+    { before: 'two in a row', noted: { isLost: true, wasThere: true }, then: [] },
   ];
-  for (const { without, then } of starts) {
+  for (const { before, noted, then } of starts) {
     await client.kill('SIGTERM');
     const known = JSON.parse(await readFile(note, 'utf8')) as object;
-    if (without) await writeFile(note, JSON.stringify({ ...known, isLost: true }));
+    await writeFile(note, JSON.stringify({ ...known, ...noted }));
     client = await startClient({ school, dataDir: client.dataDir });
-    expect(await kept(), `after a start without ${without || 'a fault'}`).toEqual(then);
+    expect(await kept(), before).toEqual(then);
   }
 });
 
