@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { withClient } from './contentPolicy';
+import { type FrameAnswer, keepInFrame, withClient } from './contentPolicy';
 
 const own = 'https://*.invalid';
 const meter = 'https://client.invalid/static/mediaDevices/vumeter.js';
@@ -33,4 +33,28 @@ test.each([
   ["img-src 'self',frame-src 'none',img-src a.test", `img-src 'self' ${own},frame-src 'none',img-src a.test ${own}`],
 ])('%s lets the client in', (policy, widened) => {
   expect(withClient(policy)).toBe(widened);
+});
+
+test.each([
+  ['text/html; charset="gbk"', 'text/html; charset="gbk"', 'in a sandbox'],
+  ['application/pdf;charset=UTF-8', 'application/pdf;charset=UTF-8', 'set apart'],
+  ['application/pdf ;x=1', 'application/pdf ;x=1', 'set apart'],
+  ['text/pdf', 'text/pdf', 'set apart'],
+  ['text/html, application/pdf;a="x, text/html"', 'application/pdf;a="x, text/html"', 'set apart'],
+  ['application/pdf, foo', 'application/pdf', 'set apart'],
+  ['application/pdf, text/html; charset=gbk', 'text/html; charset=gbk', 'in a sandbox'],
+  // The browser would look into these, and find a PDF.
+  ['', 'text/html', 'in a sandbox'],
+  ['*/*', 'text/html', 'in a sandbox'],
+  ['text/html, application/unknown', 'text/html', 'in a sandbox'],
+])('a stranger’s document of the type "%s" counts as "%s", and is %s', (given, type, place) => {
+  const headers = new Headers({ 'document-isolation-policy': 'isolate-and-require-corp', refresh: '0;url=data:,' });
+  if (given) headers.set('content-type', given);
+  const answer: Partial<FrameAnswer> = { response: { headers }, setResponseHeaders: () => {} };
+  keepInFrame(answer as FrameAnswer, 'stranger');
+  expect(headers.get('content-type')).toBe(type);
+  const isApart = place === 'set apart';
+  expect(headers.get('document-isolation-policy')).toBe(isApart ? 'isolate-and-credentialless' : null);
+  expect(headers.has('refresh')).toBe(!isApart);
+  expect(headers.get('content-security-policy') ?? '').toMatch(isApart ? /^$/ : /^sandbox /);
 });

@@ -2,6 +2,7 @@
 // client's own addresses, so the client adds them to the policies of pages that may speak to it. A stranger's frame gets
 // one more policy.
 import { LOCAL_HOST } from '../addresses/hosts';
+import { isOfSchool, type Kind } from '../rights';
 
 /** An answer to a page's request for a document. The page gets it when this event has been handled. */
 export interface FrameAnswer extends Event {
@@ -73,23 +74,40 @@ export const ISOLATED = 'isolate-and-credentialless';
 
 /**
  * Leaves a document all that it can do in its own frame. It cannot lead the page around it elsewhere, nor cover that page
- * with alerts, questions or the print preview. It begins no downloads either: thousands of them would stop the class.
+ * with alerts, questions or the print preview. Strangers begin no downloads either: thousands of them would stop the class.
  */
-export const IN_FRAME =
+const IN_FRAME =
   'sandbox allow-forms allow-orientation-lock allow-pointer-lock allow-popups allow-presentation ' +
   'allow-same-origin allow-scripts allow-storage-access-by-user-activation';
+export const SCHOOL_IN_FRAME = `${IN_FRAME} allow-downloads`;
+
+/**
+ * Leaves a document only one type. Of several the last one counts, and without one the browser would look into the document:
+ * there it could find a PDF.
+ */
+function settleType(headers: Headers): string {
+  const given = headers.get('content-type') ?? '';
+  // A quoted text may contain commas.
+  const types = (given.match(/("(\\.|[^"\\])*"?|[^",])+/g) ?? []).map((type) => type.trim());
+  const last = types.filter((type) => /^[^\s/;*]+\/[^\s/;]+\s*(;|$)/.test(type)).at(-1);
+  const settled = last && !/^[^/]+\/unknown\b/i.test(last) ? last : 'text/html';
+  if (settled !== given) headers.set('content-type', settled);
+  return settled;
+}
 
 /**
  * Keeps a stranger's frame from leading the page anywhere. A page that it had led to an empty address, or to one that it
  * has made itself, would show what the stranger wants until the client had taken the page back.
  */
-export function keepInFrame(answer: FrameAnswer): void {
+export function keepInFrame(answer: FrameAnswer, kind: Kind): void {
   const { headers } = answer.response;
-  // The browser shows no PDF in a sandbox, and a PDF leads nobody. But the stranger's other frames could reach into its
-  // document, and do there what their sandbox forbids. So it is set apart from them, and none of them may join it there.
+  // No page of the stranger may join his PDFs where they are set apart.
   headers.delete(ISOLATION);
-  // Of several types the last one counts.
-  if (/^application\/pdf(;[^,]*)?$/i.test(headers.get('content-type') ?? '')) headers.set(ISOLATION, ISOLATED);
-  else headers.append('content-security-policy', IN_FRAME);
+  if (/^(application|text)\/pdf\b/i.test(settleType(headers))) {
+    // The browser shows no PDF in a sandbox. A PDF leads nobody, but the stranger's pages could reach into its document and
+    // do there what their sandbox forbids, and so could a page that follows it.
+    headers.set(ISOLATION, ISOLATED);
+    headers.delete('refresh');
+  } else headers.append('content-security-policy', isOfSchool(kind) ? SCHOOL_IN_FRAME : IN_FRAME);
   answer.setResponseHeaders(headers);
 }

@@ -27,15 +27,15 @@ type Listener = (...args: unknown[]) => void;
 let toHost: (text: string) => void;
 
 const { random } = Math;
-const Request = XMLHttpRequest;
-const open = Reflect.get(Request.prototype, 'open') as (...args: unknown[]) => void;
-const setHeader = Reflect.get(Request.prototype, 'setRequestHeader');
-const send = Reflect.get(Request.prototype, 'send') as () => void;
-const textOf = reader(Request.prototype, 'responseText');
+const Call = XMLHttpRequest;
+const open = Reflect.get(Call.prototype, 'open') as (...args: unknown[]) => void;
+const setHeader = Reflect.get(Call.prototype, 'setRequestHeader');
+const send = Reflect.get(Call.prototype, 'send') as () => void;
+const textOf = reader(Call.prototype, 'responseText');
 
 /** Stands still until the answer comes. Throws if the page's content policy forbids the address. */
 function load(address: string, call?: string): string {
-  const request = new Request();
+  const request = new Call();
   apply(open, request, ['GET', address, false]);
   if (call) apply(setHeader, request, [CALL_HEADER, call]);
   apply(send, request, []);

@@ -4,13 +4,15 @@
  * contain all that it needs.
  */
 export function keepFromConsole(): void {
-  // `createTask` writes nothing, and its callers need what it returns.
+  // Callers need what these two return: a task, which writes nothing, and another console.
   for (const [name, value] of Object.entries(console))
-    if (typeof value === 'function' && name !== 'createTask') Reflect.set(console, name, () => undefined);
-  // The browser also writes down each uncaught error that nobody has dealt with. A worker's page does not hear of the other
-  // ones either, so only a flood is kept back.
+    if (typeof value === 'function' && name !== 'createTask')
+      Reflect.set(console, name, () => (name === 'context' ? console : undefined));
+  // The browser also writes down uncaught errors that nobody has dealt with. But dealing with those of a worker would keep
+  // them from its page. So only a flood is held back.
   const { apply } = Reflect;
   const preventDefault = Reflect.get(Event.prototype, 'preventDefault');
   let errorsLeft = 100;
-  addEventListener('error', (event) => errorsLeft-- > 0 || apply(preventDefault, event, []), true);
+  for (const name of ['error', 'unhandledrejection'])
+    addEventListener(name, (event) => errorsLeft-- > 0 || apply(preventDefault, event, []), true);
 }

@@ -183,7 +183,7 @@ function watchPolicies(frame: ControlledFrame, owner: Owner): void {
     if (has(kind, 'call')) admitClient(event);
     // A stranger's page in a view is led by its frames as in every browser.
     const isStrangers = /^https?:/.test(frame.src) && !has(kindOf(frame.src, owner), 'fillWindow');
-    if (event.frameType === 'sub-frame' && !isStrangers && !has(kind, 'beFree')) keepInFrame(event);
+    if (event.frameType === 'sub-frame' && !isStrangers && !has(kind, 'beFree')) keepInFrame(event, kind);
   });
 }
 

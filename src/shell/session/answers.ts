@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
-import { IN_FRAME, ISOLATED, ISOLATION } from '../inBrowser/contentPolicy';
+import { ISOLATED, ISOLATION, SCHOOL_IN_FRAME } from '../inBrowser/contentPolicy';
 import { has, kindOf, may } from '../rights';
 import type { Targets } from '../targets';
 import type { PageResponse, RequestDecision } from '../types';
@@ -33,7 +33,8 @@ export class Answers {
   private readonly nearer: Nearer;
   private readonly long = new LongAnswers();
   private readonly small = new FewAtOnce(MOST_AT_ONCE);
-  /** A stranger can ask for thousands of files that it does not get. The class must not wait behind these answers. */
+  /** A stranger can ask for thousands of files. The class must not wait behind the answers, least of all behind refusals. */
+  private readonly ofStrangers = new FewAtOnce(MOST_AT_ONCE);
   private readonly refusals = new FewAtOnce(1);
 
   constructor(
@@ -118,8 +119,9 @@ export class Answers {
       responseHeaders: Object.entries(answer.headers ?? {}).map(([name, value]) => ({ name, value })),
       body: bytes.toString('base64'),
     };
-    const isRefused = status >= 400 && asker && !may(asker, 'readSchemes') && !may(asker, 'loadFiles');
-    await (isRefused ? this.refusals : this.small).run(async () => {
+    const isStrangers = asker && !may(asker, 'readSchemes') && !may(asker, 'loadFiles');
+    const queue = !isStrangers ? this.small : status < 400 ? this.ofStrangers : this.refusals;
+    await queue.run(async () => {
       // The frame's process may have ended while the answer waited.
       if (this.targets.hasEnded(frameId)) return this.fail(requestId);
       await this.pipe.send('Fetch.fulfillRequest', fulfilled).catch(() => {});
@@ -149,11 +151,11 @@ export class Answers {
     has(kindOf(url, this.targets.hosts), 'call') &&
     this.targets.leads.isLedByStranger(frameId, url);
 
-  /** The headers that set such a page apart. In a frame, it also leads and asks nobody, but can offer its files. */
+  /** The headers that set such a page apart. In a frame, it also leads and asks nobody. */
   private apart = ({ frameId }: Paused): Record<string, string> => ({
     ...APART,
     ...(this.targets.pageOfFrame(frameId)?.targetId !== frameId && {
-      'content-security-policy': `${IN_FRAME} allow-downloads`,
+      'content-security-policy': SCHOOL_IN_FRAME,
     }),
   });
 

@@ -174,35 +174,37 @@ test('a stranger’s frame and its workers cannot hold up the class with lines i
   const host = await openHost({}, { resolve: { '*.test': '127.0.0.1' } });
   const { window, inFrame } = await openPage(host, port, 'stranger.test');
   expectPageFault('flood');
-  let lines = 0;
-  const pipe = host['pipe'];
-  pipe.on('Runtime.consoleAPICalled', () => lines++);
-  pipe.on('Runtime.exceptionThrown', () => lines++);
+  const session = await window.shellSession();
+  const inWindow = async (expression: string): Promise<unknown> =>
+    (await host['pipe'].send('Runtime.evaluate', { expression, awaitPromise: true }, session)).result.value;
+  await inWindow(`lines = downloads = 0;
+    const page = document.querySelector('controlledframe');
+    page.addEventListener('consolemessage', () => lines++);
+    page.addEventListener('permissionrequest', () => downloads++);`);
+  /** Waits until the window's document has heard of everything that came before. */
+  const heard = (what: string): Promise<unknown> =>
+    inWindow(`new Promise((done) => setTimeout(done, 500)).then(() => ${what})`);
+
   const write = `for (let n = 0; n < 1000; n++) {
     console.log(n);
     reportError(new Error('flood'));
+    Promise.reject(new Error('flood'));
   }`;
-  const inWorker = `new Promise((onmessage) => {
-    const code = new Blob([${JSON.stringify(`${write}; postMessage('done')`)}]);
-    Object.assign(new Worker(URL.createObjectURL(code)), { onmessage });
-  }).then(({ data }) => data)`;
   // The page itself still hears of all its errors.
   expect(await inFrame(`errors = 0; onerror = () => { errors++ }; ${write}; errors`)).toBe(1000);
+  expect(await heard('lines')).toBeLessThan(500);
+  const inWorker = `new Promise((onmessage) => {
+    const code = new Blob([${JSON.stringify(`${write}; setTimeout(postMessage, 100, 'done')`)}]);
+    Object.assign(new Worker(URL.createObjectURL(code)), { onmessage });
+  }).then(({ data }) => data)`;
   expect(await inFrame(inWorker)).toBe('done');
-  expect(lines).toBeLessThan(500);
+  expect(await heard('lines')).toBeLessThan(1000);
 
-  const session = await window.shellSession();
-  const inWindow = async (expression: string): Promise<unknown> =>
-    (await pipe.send('Runtime.evaluate', { expression }, session)).result.value;
-  await inWindow(
-    `downloads = 0; document.querySelector('controlledframe').addEventListener('permissionrequest', () => downloads++)`,
-  );
   await inFrame(`{
     const file = { download: 'file', href: URL.createObjectURL(new Blob(['file'])) };
     Object.assign(document.createElement('a'), file).click();
-    new Promise((done) => setTimeout(done, 500));
   }`);
-  expect(await inWindow('downloads')).toBe(0);
+  expect(await heard('downloads')).toBe(0);
 });
 
 test('a stranger’s page in a view cannot open the system’s file dialog by itself', async () => {
@@ -290,18 +292,29 @@ test('a worker that ends while it loads does not look as if the browser had no c
   expect(sent).not.toHaveBeenCalledWith('Fetch.fulfillRequest', expect.anything());
 });
 
-test('the class does not wait behind thousands of files that a stranger does not get', async () => {
+test('the class does not wait behind thousands of files of a stranger, whether he gets them or not', async () => {
   const { port } = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
   const host = await openHost({}, { browser: await browserOutside(port), resolve: { '*.test': '127.0.0.1' } });
   const folder = await testFolder();
   host.session.serveFolder(folder, 'files');
   await writeFile(join(folder, 'small'), 'small');
-  const { page, inFrame } = await openPage(host, port, 'stranger.test');
-  await inFrame(`answered = 0;
-    for (let n = 0; n < 8000; n++) fetch('https://client.invalid/files/' + n).then(() => answered++);
-    0`);
-  expect(await page.run(`fetch('https://client.invalid/files/small').then((answer) => answer.text())`)).toBe('small');
-  expect(await inFrame('answered')).toBeLessThan(8000);
+  const school = `http://school.test:${port}`;
+  for (const files of [`${school}/moved`, 'https://client.invalid/files']) {
+    const { page, inFrame } = await openPage(host, port, 'stranger.test');
+    host.session.onRequest(({ url }) => {
+      if (url.includes('/moved/')) return { redirect: `${school}/there` };
+      return url.endsWith('/there') ? { respond: { status: 200 } } : undefined;
+    });
+    await inFrame(`answered = 0;
+      count = () => answered++;
+      for (let n = 0; n < 8000; n++) fetch('${files}/' + n, { mode: 'no-cors' }).then(count, count);
+      0`);
+    for (let n = 0; n < 3; n++) {
+      const small = `fetch('https://client.invalid/files/small?${n}').then((answer) => answer.text())`;
+      expect(await page.run(small)).toBe('small');
+    }
+    expect(await inFrame('answered'), files).toBeLessThan(8000);
+  }
 });
 
 test('a stranger’s frame cannot give itself addresses that hold up the class, but course-ware keeps its state there', async () => {
