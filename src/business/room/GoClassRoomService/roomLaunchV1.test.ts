@@ -48,13 +48,15 @@ test.for([
   expect(room.setSkipTaskbar).toHaveBeenCalledWith(false);
 });
 
-test('a loading page that is slower than its room does not cover it again', () => {
+test('a loading page that is slower than its room does not cover it again, unless the room goes on loading', () => {
   const { launch, cover } = setUp();
   for (const isSlower of [false, true]) {
-    const { overlay } = cover();
+    const { room, overlay } = cover();
     if (isSlower) launch.mianReady();
     overlay.emit('ready-to-show');
     expect(overlay.isVisible()).toBe(!isSlower);
+    room.page.emit('load-started');
+    expect(overlay.isVisible()).toBe(true);
   }
 });
 

@@ -48,9 +48,11 @@ export class LoadingOverlay {
       page: this.scripts('other'),
     });
     // Until then the pupil sees the home window.
+    let isLate = false;
     const show = (): void => {
       // A lesson on the disk can be faster than its loading page, and is in sight already.
-      if (this.present?.isDue && room.isVisible()) return;
+      isLate = this.present?.isDue === true && room.isVisible();
+      if (isLate) return;
       overlay.show();
       hideHome();
     };
@@ -60,7 +62,10 @@ export class LoadingOverlay {
       if (this.present?.room === room) room.close();
     });
     // Some rooms load in several steps, and the pupil should only see the last one.
-    const stopWaiting = room.page.on('load-started', () => (this.present!.isDue = false));
+    const stopWaiting = room.page.on('load-started', () => {
+      this.present!.isDue = false;
+      if (isLate) show();
+    });
     const late = setTimeout(() => {
       stopWaiting();
       this.mianReady();
