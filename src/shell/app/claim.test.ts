@@ -36,7 +36,10 @@ test('a client that runs elsewhere keeps the folder, and says so also to a compu
   const folder = newFolder();
   const { claim, lost } = await start(folder, 'room-01', newFolder());
   const others = ['room-02', 'room-01'].map((name) => new Claim(folder, name, newFolder()).take());
-  for (const other of others) await expect(other).rejects.toMatchObject({ computer: 'room-01', isTaken: false });
+  // Either can be told first.
+  await Promise.all(
+    others.map((other) => expect(other).rejects.toMatchObject({ computer: 'room-01', isTaken: false })),
+  );
   expect(lost).not.toHaveBeenCalled();
   claim.drop();
   expect(isClaimed(folder)).toBe(false);

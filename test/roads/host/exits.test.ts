@@ -220,9 +220,10 @@ test('a link in a PDF leads where other links do', async () => {
     await clickUntil(() => told[0], button).toEqual([leadsTo, true]);
   }
   address = `${school}/terms`;
+  let isAtTerms = false;
+  host['pipe'].on('Page.frameNavigated', ({ frame }) => (isAtTerms ||= frame.url === `${school}/terms`));
   await window.page.load(`${school}/`);
-  const isAtTerms = `frames[0].location.pathname === '/terms'`;
-  await clickUntil(() => window.page.run(isAtTerms)).toBe(true);
+  await clickUntil(() => isAtTerms).toBe(true);
 
   // A stranger's PDF in a view leads the view on, as in a browser's tab.
   address = away;
