@@ -33,8 +33,9 @@ export class Answers {
   private readonly nearer: Nearer;
   private readonly long = new LongAnswers();
   private readonly small = new FewAtOnce(MOST_AT_ONCE);
-  /** A stranger can ask for thousands of files. The class must not wait behind the answers, least of all behind refusals. */
+  /** A stranger can ask for thousands of files. The class must not wait behind these answers. */
   private readonly ofStrangers = new FewAtOnce(MOST_AT_ONCE);
+  /** Nor must anybody wait behind the answers for files that a stranger does not get. */
   private readonly refusals = new FewAtOnce(1);
 
   constructor(
