@@ -1,6 +1,5 @@
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { once } from 'lodash-es';
 import { App } from './app/app';
 import { displayServer } from './browser/displayServer';
 import { earlierBrowserGone } from './browser/earlier';
@@ -92,6 +91,8 @@ export class BrowserHost implements Host {
   private path = '';
   private userAgent = '';
   private buttonsWidth = 0;
+  /** Whether the browser has opened a window in this run. */
+  private hasOpened = false;
   private origin: Promise<string> = new Promise(() => {});
   /** Resolves when the pages have their permissions. */
   private allowed: Promise<unknown> = Promise.resolve();
@@ -132,16 +133,18 @@ export class BrowserHost implements Host {
     this.frames,
     () => this.origin,
     this.displays,
-    once(() => {
+    () => {
+      if (this.hasOpened) return;
+      this.hasOpened = true;
       this.app.claim?.endInheritance();
       trustIdentity(this.profile());
-    }),
+    },
     (error) => {
       const policy = refusedBy(error);
       if (policy) return this.app.fail(noteRefusal(this.lastBrowser(), policy));
-      // The browser may have lost the installed app: the next start installs it again. But if its files could not be copied,
-      // it probably waits for those of another computer's browser.
-      if (!this.app.claim?.isInherited) loseIdentity(this.profile());
+      // The browser may have lost the installed app: the next start installs it again. But after a first window it is only
+      // slow. And if its files could not be copied, it probably waits for those of another computer's browser.
+      if (!this.hasOpened && !this.app.claim?.isInherited) loseIdentity(this.profile());
       this.app.fail(error);
     },
   );

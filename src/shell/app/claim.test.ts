@@ -13,6 +13,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { tryToMount, unmountAll } from '@test/support/smallDisk';
 import { notOnWindows } from '@test/support/systems';
 import { Claim, isClaimed } from './claim';
 
@@ -98,6 +99,20 @@ test('after a crash elsewhere, the browser’s files get copied, whatever happen
     ({ claim } = await start(folder, 'room-01', disk));
   }
   expect(claim.isInherited).toBe(false);
+});
+
+test('a full disk on this computer does not hide that the browser’s files must be copied', async ({ skip }) => {
+  const [folder, disk] = [newFolder(), newFolder()];
+  const reason = tryToMount(disk, 'size=4k');
+  onTestFinished(unmountAll);
+  skip(reason !== '', reason);
+  writeFileSync(join(disk, 'full'), 'x'.repeat(4096));
+  writeFileSync(join(folder, 'claim'), '0123456789abcdef room-00');
+  for (let time = 0; time < 2; time++) {
+    const { claim } = await start(folder, 'room-01', disk);
+    expect(claim.isInherited).toBe(true);
+    claim.stop();
+  }
 });
 
 test('a client goes on whose drive was away for a moment', async () => {

@@ -68,7 +68,7 @@ test('a profile gets new files, and is not lost if the client ends meanwhile', a
   writeFileSync(join(diaries, '2026'), 'dear diary');
   for (const link of [`${profile}.former`, join(profile, 'link')]) symlinkSync(diaries, link, 'junction');
   const before = statSync(join(profile, 'Cookies')).ino;
-  await renewProfile(profile);
+  expect(await renewProfile(profile)).toBe(true);
   expect(statSync(join(profile, 'Cookies')).ino).not.toBe(before);
   expect(readdirSync(folder)).toEqual(['browser', 'diaries']);
   expect(readdirSync(diaries)).toEqual(['2026']);
@@ -76,6 +76,17 @@ test('a profile gets new files, and is not lost if the client ends meanwhile', a
   renameSync(profile, `${profile}.former`);
   for (let start = 0; start < 2; start++) restoreProfile(profile);
   expect(readFileSync(join(profile, 'Cookies'), 'utf8')).toBe('login');
+});
+
+notOnWindows('a profile that cannot be copied stays, and the client knows it', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'profile-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const profile = join(folder, 'browser');
+  mkdirSync(profile);
+  writeFileSync(join(profile, 'Cookies'), 'login');
+  execFileSync('mkfifo', [join(profile, 'pipe')]);
+  expect(await renewProfile(profile)).toBe(false);
+  expect([readdirSync(folder), readdirSync(profile)]).toEqual([['browser'], ['Cookies', 'pipe']]);
 });
 
 test('while a profile is replaced, the client gets a turn after each file, so that it can answer other computers', async () => {

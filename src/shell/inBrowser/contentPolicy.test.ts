@@ -36,24 +36,27 @@ test.each([
 });
 
 test.each([
-  ['text/html; charset="gbk"', 'text/html; charset="gbk"', 'in a sandbox'],
-  ['application/pdf;charset=UTF-8', 'application/pdf;charset=UTF-8', 'set apart'],
-  ['application/pdf ;x=1', 'application/pdf ;x=1', 'set apart'],
-  ['text/pdf', 'text/pdf', 'set apart'],
-  ['text/html, application/pdf;a="x, text/html"', 'application/pdf;a="x, text/html"', 'set apart'],
-  ['application/pdf, foo', 'application/pdf', 'set apart'],
-  ['application/pdf, text/html; charset=gbk', 'text/html; charset=gbk', 'in a sandbox'],
-  // The browser would look into these, and find a PDF.
-  ['', 'text/html', 'in a sandbox'],
-  ['*/*', 'text/html', 'in a sandbox'],
-  ['text/html, application/unknown', 'text/html', 'in a sandbox'],
-])('a stranger’s document of the type "%s" counts as "%s", and is %s', (given, type, place) => {
+  ['text/html; charset="gbk"', 'in a sandbox'],
+  ['text/html;charset=utf-8, text/html', 'in a sandbox'],
+  ['image/png charset=utf-8', 'in a sandbox'],
+  ['application/pdf, text/html; charset=gbk', 'in a sandbox'],
+  ['Application/PDF;charset=UTF-8', 'set apart'],
+  ['application/pdf ;x=1', 'set apart'],
+  ['text/pdf', 'set apart'],
+  ['text/html, application/pdf;a="x, text/html"', 'set apart'],
+  ['application/pdf, foo, */*', 'set apart'],
+  // The browser would look into these, and could find a PDF.
+  ['', 'taken for a web page'],
+  ['*/*', 'taken for a web page'],
+  ['text/html, application/unknown', 'taken for a web page'],
+  ['text/html, x(/pdf', 'taken for a web page'],
+])('a stranger’s document of the type "%s" is %s', (type, what) => {
   const headers = new Headers({ 'document-isolation-policy': 'isolate-and-require-corp', refresh: '0;url=data:,' });
-  if (given) headers.set('content-type', given);
+  if (type) headers.set('content-type', type);
   const answer: Partial<FrameAnswer> = { response: { headers }, setResponseHeaders: () => {} };
   keepInFrame(answer as FrameAnswer, 'stranger');
-  expect(headers.get('content-type')).toBe(type);
-  const isApart = place === 'set apart';
+  expect(headers.get('content-type')).toBe(what === 'taken for a web page' ? 'text/html' : type);
+  const isApart = what === 'set apart';
   expect(headers.get('document-isolation-policy')).toBe(isApart ? 'isolate-and-credentialless' : null);
   expect(headers.has('refresh')).toBe(!isApart);
   expect(headers.get('content-security-policy') ?? '').toMatch(isApart ? /^$/ : /^sandbox /);

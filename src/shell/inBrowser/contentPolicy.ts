@@ -81,19 +81,17 @@ const IN_FRAME =
   'allow-same-origin allow-scripts allow-storage-access-by-user-activation';
 export const SCHOOL_IN_FRAME = `${IN_FRAME} allow-downloads`;
 
-/**
- * Leaves a document only one type. Of several the last one counts, and without one the browser would look into the document:
- * there it could find a PDF.
- */
-function settleType(headers: Headers): string {
-  const given = headers.get('content-type') ?? '';
+/** Returns the type of a document, read in the same way as the browser does it. */
+function typeIn(headers: Headers): string {
   // A quoted text may contain commas.
-  const types = (given.match(/("(\\.|[^"\\])*"?|[^",])+/g) ?? []).map((type) => type.trim());
-  const last = types.filter((type) => /^[^\s/;*]+\/[^\s/;]+\s*(;|$)/.test(type)).at(-1);
-  const settled = last && !/^[^/]+\/unknown\b/i.test(last) ? last : 'text/html';
-  if (settled !== given) headers.set('content-type', settled);
-  return settled;
+  const types = headers.get('content-type')?.match(/("(\\.|[^"\\])*"?|[^",])+/g) ?? [];
+  const last = types.map((type) => type.trim()).findLast((type) => type.includes('/') && type !== '*/*');
+  return last?.split(/[\s;(]/, 1)[0].toLowerCase() ?? '';
 }
+
+/** Without a clear type, the browser looks into the document, and can find a PDF there. */
+const isClear = (type: string): boolean =>
+  type.includes('/') && !/^(\*\/\*|(application|unknown)\/unknown)$/.test(type);
 
 /**
  * Keeps a stranger's frame from leading the page anywhere. A page that it had led to an empty address, or to one that it
@@ -103,7 +101,9 @@ export function keepInFrame(answer: FrameAnswer, kind: Kind): void {
   const { headers } = answer.response;
   // No page of the stranger may join his PDFs where they are set apart.
   headers.delete(ISOLATION);
-  if (/^(application|text)\/pdf\b/i.test(settleType(headers))) {
+  const type = typeIn(headers);
+  if (!isClear(type)) headers.set('content-type', 'text/html');
+  if (/^(application|text)\/pdf$/.test(type)) {
     // The browser shows no PDF in a sandbox. A PDF leads nobody, but the stranger's pages could reach into its document and
     // do there what their sandbox forbids, and so could a page that follows it.
     headers.set(ISOLATION, ISOLATED);
