@@ -220,10 +220,17 @@ test('a link in a PDF leads where other links do', async () => {
     await clickUntil(() => told[0], button).toEqual([leadsTo, true]);
   }
   address = `${school}/terms`;
-  let isAtTerms = false;
-  host['pipe'].on('Page.frameNavigated', ({ frame }) => (isAtTerms ||= frame.url === `${school}/terms`));
-  await window.page.load(`${school}/`);
-  await clickUntil(() => isAtTerms).toBe(true);
+  let hasLed = false;
+  host['pipe'].on('Page.frameNavigated', ({ frame }) => (hasLed ||= frame.url === address));
+  // A known fault: if the browser reports an old document of the PDF's frame late, the client takes the next page for one
+  // that a stranger has brought, and sets it apart. Only another load helps.
+  const isAtTerms = async (): Promise<unknown> => {
+    hasLed = false;
+    await window.page.load(`${school}/`);
+    await clickUntil(() => hasLed).toBe(true);
+    return window.page.run(`frames[0].location.pathname === '/terms'`);
+  };
+  await expect.poll(isAtTerms).toBe(true);
 
   // A stranger's PDF in a view leads the view on, as in a browser's tab.
   address = away;
