@@ -115,6 +115,19 @@ test('a full disk on this computer does not hide that the browser’s files must
   }
 });
 
+test('an account that may not enter the folder for the proof can start, also after a crash, and leaves no claim', async () => {
+  const folder = newFolder();
+  // A file keeps everybody out, even the administrator.
+  const closed = join(newFolder(), 'file');
+  writeFileSync(closed, '');
+  (await start(folder, 'room-01', closed)).claim.stop();
+  const { claim } = await start(folder, 'room-01', closed);
+  expect(claim.isInherited).toBe(true);
+  claim.endInheritance();
+  claim.drop();
+  expect(isClaimed(folder)).toBe(false);
+});
+
 test('a client goes on whose drive was away for a moment', async () => {
   const folder = newFolder();
   const { lost } = await start(folder, 'room-01', newFolder());

@@ -17,6 +17,7 @@ import {
   lstatSync,
   openSync,
   readFileSync,
+  type RmOptions,
   rmSync,
   statSync,
   writeFileSync,
@@ -259,15 +260,21 @@ export class Claim {
     } catch (error) {
       // A full disk can leave an empty file, which would say that nothing is to be copied. Without a proof, the next client
       // has to ask after a crash, and copies the files.
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') rmSync(proof, { force: true });
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') this.disprove();
     }
+  }
+
+  /** Where this account may not enter the folder, even the removal of a file that is not there fails. */
+  private disprove(removal: RmOptions = { force: true }): void {
+    const proof = proofOf(this.own, this.ownDisk);
+    if (existsSync(proof)) rmSync(proof, removal);
   }
 
   /** Call this once the browser's files have been copied, or have turned out to be free. */
   endInheritance(): void {
     if (!this.isInherited) return;
     this.isInherited = false;
-    rmSync(proofOf(this.own, this.ownDisk), removalSync);
+    this.disprove(removalSync);
     this.prove();
   }
 
@@ -278,7 +285,7 @@ export class Claim {
       writeFileSync(this.file, this.own, { flag: 'wx', mode: 0o600 });
       return true;
     } catch (error) {
-      rmSync(proofOf(this.own, this.ownDisk), { force: true });
+      this.disprove();
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
       return false;
     }
@@ -314,7 +321,7 @@ export class Claim {
   drop(): void {
     // Only the claim tells the next client that the browser's files must still be copied.
     if (this.timer && this.isInherited) return this.stop();
-    rmSync(proofOf(this.own, this.ownDisk), { force: true });
+    this.disprove();
     if (this.timer && wordIn(this.read()) === wordIn(this.own)) rmSync(this.file, { force: true });
     this.stop();
   }
