@@ -71,11 +71,11 @@ export function newOrigin(): string {
   return `isolated-app://${bits.replace(/.{5}/g, (five) => LETTERS[parseInt(five, 2)])}`;
 }
 
-async function installAs(pipe: Pipe, origin: string): Promise<string> {
+/** Fails if the browser refuses the app. */
+function installAs(pipe: Pipe, origin: string): Promise<'installed' | 'late'> {
   const late = pause(HANGS_AFTER_MS, 'late' as const, { ref: false });
   const from = { manifestId: `${origin}/`, installUrlOrBundleUrl: `http://${SHELL_HOST}/` };
-  if ((await Promise.race([pipe.send('PWA.install', from), late])) !== 'late') return origin;
-  throw new Error('The browser did not take the document of the client’s windows.');
+  return Promise.race([pipe.send('PWA.install', from).then(() => 'installed' as const), late]);
 }
 
 /** Installs the app, if possible under its former origin, and returns what is known of it now. */
@@ -87,13 +87,16 @@ export async function installApp(
 ): Promise<Identity> {
   if (known) {
     const { origin } = known;
-    if (await installAs(pipe, origin).catch(() => undefined)) return { ...fresh, origin };
+    const answer = await installAs(pipe, origin).catch(() => 'refused' as const);
+    if (answer === 'installed') return { ...fresh, origin };
+    // A slow browser tells nothing about the app, and may still open its window.
+    if (answer === 'late') return { ...known, isLost: undefined };
     // The browser refuses an app that it still has. It may only have been too slow for a window. Under a new origin, all
     // that pages have stored would be gone. So only an app that opens no window again is replaced.
     if (!known.wasThere && !isRemoved(profile)) return { ...known, isLost: undefined, wasThere: true };
   }
-  await installAs(pipe, fresh.origin);
-  return fresh;
+  if ((await installAs(pipe, fresh.origin)) === 'installed') return fresh;
+  throw new Error('The browser did not take the document of the client’s windows.');
 }
 
 /** Presses "update" in the browser's page about such apps. Gives false until it can, and a text if it fails. */
