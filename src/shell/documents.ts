@@ -39,6 +39,11 @@ const LINGERS_MS = 3000;
 export class Documents {
   private readonly byContext = new Map<string, PageDocument>();
   private readonly byFrame = new Map<string, PageDocument>();
+  /**
+   * What a frame held when the browser reported a document there without a navigation. That may be an old document which
+   * the browser reports late, and the frame still holds the other one.
+   */
+  private readonly covered = new WeakMap<PageDocument, PageDocument>();
   /** Addresses by frame, since an address may be known before its document is. */
   private readonly urls = new Map<string, { page: Page; url: string }>();
   /** Documents that have just ended, the oldest first. */
@@ -53,6 +58,8 @@ export class Documents {
   add(document: PageDocument): void {
     this.ends.set(document, new Set());
     this.byContext.set(`${document.session} ${document.context}`, document);
+    const present = this.byFrame.get(document.frameId);
+    if (present && document.loader === undefined) this.covered.set(document, present);
     this.byFrame.set(document.frameId, document);
   }
 
@@ -180,7 +187,12 @@ export class Documents {
 
   private forget(document: PageDocument): void {
     this.byContext.delete(`${document.session} ${document.context}`);
-    if (this.byFrame.get(document.frameId) === document) this.byFrame.delete(document.frameId);
+    if (this.byFrame.get(document.frameId) === document) {
+      const covered = this.covered.get(document);
+      const isThere = covered && this.ofContext(covered.session, covered.context) === covered;
+      if (isThere) this.byFrame.set(document.frameId, covered);
+      else this.byFrame.delete(document.frameId);
+    }
     const now = performance.now();
     this.past = [...this.past.filter(({ until }) => until > now), { document, until: now + LINGERS_MS }];
     const ends = this.ends.get(document) ?? [];

@@ -32,6 +32,49 @@ test("the addresses of a page's frames go with the page, and a late notice bring
   expect(urls()).toEqual(['', '', 'https://home.test/']);
 });
 
+test('a document that the browser reports only after the next one neither hides that one nor takes its place', async () => {
+  const [pipe, fromBrowser] = [new Pipe(), new PassThrough()];
+  pipe.connect(new PassThrough(), fromBrowser);
+  vi.spyOn(pipe, 'send').mockResolvedValue({ sessionId: 'around' });
+  const targets = new Targets(pipe);
+  await targets.attach({ targetId: 'page', hosts: [], serviceHosts: [] } as unknown as Page, 'page');
+  const tell = (sessionId: string, method: string, params: object = {}): void =>
+    void fromBrowser.write(`${JSON.stringify({ method, sessionId, params })}\0`);
+  // The frame moves from the process of the page around it to one of its own.
+  const attach = () =>
+    tell('around', 'Target.attachedToTarget', { sessionId: 'own', targetInfo: { type: 'iframe', targetId: 'frame' } });
+  const navigate = (session: string) =>
+    tell(session, 'Page.frameNavigated', { frame: { id: 'frame', loaderId: session, url: 'https://a.test/' } });
+  const begin = (session: string) =>
+    tell(session, 'Runtime.executionContextCreated', {
+      context: { id: 1, origin: 'https://a.test', auxData: { isDefault: true, frameId: 'frame' } },
+    });
+  const end = (session: string) => tell(session, 'Runtime.executionContextDestroyed', { executionContextId: 1 });
+  const present = async () => {
+    await new Promise(setImmediate);
+    return targets.documents.ofFrame('frame')?.session;
+  };
+
+  attach();
+  navigate('own');
+  begin('own');
+  begin('around');
+  end('around');
+  expect(await present()).toBe('own');
+  begin('around');
+  end('own');
+  end('around');
+  expect(await present()).toBeUndefined();
+
+  // Here only the end of the old document comes late.
+  navigate('around');
+  begin('around');
+  navigate('own');
+  begin('own');
+  end('own');
+  expect(await present()).toBeUndefined();
+});
+
 test('a page whose process hangs at its start fails after a minute, so that it can get another frame', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

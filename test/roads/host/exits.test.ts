@@ -218,19 +218,11 @@ test('a link in a PDF leads where other links do', async () => {
     [address, told.length] = [link, 0];
     await window.page.load(`${school}/`);
     await clickUntil(() => told[0], button).toEqual([leadsTo, true]);
-  }
-  address = `${school}/terms`;
-  let hasLed = false;
-  host['pipe'].on('Page.frameNavigated', ({ frame }) => (hasLed ||= frame.url === address));
-  // A known fault: if the browser reports an old document of the PDF's frame late, the client takes the next page for one
-  // that a stranger has brought, and sets it apart. Only another load helps.
-  const isAtTerms = async (): Promise<unknown> => {
-    hasLed = false;
+    // After such a link, the browser can mix up the order in which it reports the documents of the next PDF.
+    address = `${school}/terms`;
     await window.page.load(`${school}/`);
-    await clickUntil(() => hasLed).toBe(true);
-    return window.page.run(`frames[0].location.pathname === '/terms'`);
-  };
-  await expect.poll(isAtTerms).toBe(true);
+    await clickUntil(() => window.page.run(`frames[0].location.pathname === '/terms'`).catch(() => false)).toBe(true);
+  }
 
   // A stranger's PDF in a view leads the view on, as in a browser's tab.
   address = away;
