@@ -32,6 +32,8 @@ const rights = {
   call: trusted,
   /** Camera, microphone and full screen. The browser tells only the origin of who wants them. */
   useDevices: trusted,
+  /** Have files saved on the pupil's computer. The school may keep them at a host that has no pages. */
+  saveFiles: [...trusted, 'service'],
 
   /** Send the pupil's login to the school, and read what it answers. Others get what the school answers to anybody. */
   readAsPupil: trusted,

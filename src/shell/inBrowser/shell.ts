@@ -193,7 +193,8 @@ function watch(frame: ControlledFrame, owner: Owner): void {
     const isFitting = event.permission !== 'fullscreen' || isInSight(name);
     // The address of a file that a page has made itself begins with "blob:" and contains the page's origin.
     const { origin } = new URL(event.url ?? event.origin);
-    if (!isFitting || !has(kindOf(origin, owner), 'useDevices')) return event.request.deny();
+    const right = event.permission === 'download' ? 'saveFiles' : 'useDevices';
+    if (!isFitting || !has(kindOf(origin, owner), right)) return event.request.deny();
     if (event.permission === 'fullscreen') {
       // This document notices no clicks into frames. If it believed that another frame has the focus, it would take the
       // focus away from outside the full screen, and the page would lose the keyboard.

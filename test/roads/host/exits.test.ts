@@ -1,6 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { readdir } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { BrowserHost } from '@/shell/host';
 import { openHost } from '@test/support/host';
+import { testFolder } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -178,6 +181,27 @@ test('a stranger’s page in a view cannot pass for the blank page on which the 
     stranger,
     school,
   ]);
+});
+
+test('a link to a file saves it, also from a host of the school that has no pages', async () => {
+  const home = await testFolder();
+  vi.stubEnv('HOME', home);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { host } = await openSchool({});
+  const { hook } = host.session.requests as unknown as { hook: (request: { url: string }) => undefined };
+  const headers = { 'content-type': 'text/plain', 'content-disposition': 'attachment' };
+  host.session.onRequest((request) =>
+    request.url.endsWith('.txt') ? { respond: { status: 200, headers, body: 'Lesson' } } : hook(request),
+  );
+  const hosts = { hosts: ['www.school.test'], serviceHosts: ['files.school.test'] };
+  const window = host.windows.create({ width: 600, height: 400, page: hosts });
+  await window.page.load(`${school}/`);
+  const saved = async (): Promise<string[]> => (await readdir(home, { recursive: true })).map((path) => basename(path));
+  for (const file of [`${school}/page.txt`, 'https://files.school.test/service.txt']) {
+    await window.page.run(`document.body.innerHTML = ${JSON.stringify(link(file))}`);
+    await host.remote.mouse(window, 200, 200);
+    await expect.poll(saved).toContain(basename(file));
+  }
 });
 
 test('a link in a PDF leads where other links do', async () => {
