@@ -45,19 +45,21 @@ test.each([
   ['text/pdf', 'set apart'],
   ['text/html, application/pdf;a="x, text/html"', 'set apart'],
   ['application/pdf, foo, */*', 'set apart'],
-  // The browser would look into these, and could find a PDF.
-  ['', 'taken for a web page'],
-  ['*/*', 'taken for a web page'],
-  ['text/html, application/unknown', 'taken for a web page'],
-  ['text/html, x(/pdf', 'taken for a web page'],
+  // The browser looks into these, and can find a PDF or a page.
+  ['', 'both'],
+  ['*/*', 'both'],
+  ['text/html, application/unknown', 'both'],
+  ['text/html, x(/pdf', 'both'],
 ])('a stranger’s document of the type "%s" is %s', (type, what) => {
   const headers = new Headers({ 'document-isolation-policy': 'isolate-and-require-corp', refresh: '0;url=data:,' });
   if (type) headers.set('content-type', type);
   const answer: Partial<FrameAnswer> = { response: { headers }, setResponseHeaders: () => {} };
   keepInFrame(answer as FrameAnswer, 'stranger');
-  expect(headers.get('content-type')).toBe(what === 'taken for a web page' ? 'text/html' : type);
-  const isApart = what === 'set apart';
+  expect(headers.get('content-type') ?? '').toBe(type);
+  const isApart = what !== 'in a sandbox';
   expect(headers.get('document-isolation-policy')).toBe(isApart ? 'isolate-and-credentialless' : null);
   expect(headers.has('refresh')).toBe(!isApart);
-  expect(headers.get('content-security-policy') ?? '').toMatch(isApart ? /^$/ : /^sandbox /);
+  const policy = headers.get('content-security-policy') ?? '';
+  expect(policy).toMatch(what === 'set apart' ? /^$/ : /^sandbox /);
+  expect(policy.includes('allow-same-origin')).toBe(what === 'in a sandbox');
 });

@@ -102,12 +102,19 @@ export function keepInFrame(answer: FrameAnswer, kind: Kind): void {
   // No page of the stranger may join his PDFs where they are set apart.
   headers.delete(ISOLATION);
   const type = typeIn(headers);
-  if (!isClear(type)) headers.set('content-type', 'text/html');
-  if (/^(application|text)\/pdf$/.test(type)) {
+  const isPdf = /^(application|text)\/pdf$/.test(type);
+  const isPage = isClear(type) && !isPdf;
+  if (!isPage) {
     // The browser shows no PDF in a sandbox. A PDF leads nobody, but the stranger's pages could reach into its document and
     // do there what their sandbox forbids, and so could a page that follows it.
     headers.set(ISOLATION, ISOLATED);
     headers.delete('refresh');
-  } else headers.append('content-security-policy', isOfSchool(kind) ? SCHOOL_IN_FRAME : IN_FRAME);
+  }
+  if (!isPdf) {
+    const sandbox = isOfSchool(kind) ? SCHOOL_IN_FRAME : IN_FRAME;
+    // Without a clear type, the browser finds out what it is. A PDF gets no sandbox then either, and a page, which is also set
+    // apart, must not reach into his PDFs.
+    headers.append('content-security-policy', isPage ? sandbox : sandbox.replace(' allow-same-origin', ''));
+  }
   answer.setResponseHeaders(headers);
 }

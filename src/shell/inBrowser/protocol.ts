@@ -91,6 +91,9 @@ export const blankFor = (address: string): string =>
 
 export const LOCAL_BLANK = `https://${LOCAL_HOST}${BLANK}`;
 
+/** Patterns of the addresses at which a page finds only what the client answers: local pages and the blank ones. */
+export const OWN_PAGES = [`https://${LOCAL_HOST}/*`, `https://*${BLANK}`];
+
 /** Returns the name of the frame that begins at this address, or undefined for any other address. */
 export function nameOfBlank(url: string): string | undefined {
   const [address, name] = url.split('#');

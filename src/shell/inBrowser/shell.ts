@@ -8,7 +8,7 @@ import { pickInWindow } from './folderPicker';
 import { FullScreen } from './fullScreen';
 import { keepBrowserOut } from './noBrowser';
 import { type Hosts, has, isOfSchool, kindOf, may, mayReach } from '../rights';
-import type { DragRegion } from './protocol';
+import { type DragRegion, OWN_PAGES } from './protocol';
 
 /** The screen tells that it has changed, which the types do not know. */
 declare const screen: Screen & EventTarget;
@@ -42,7 +42,7 @@ interface ControlledFrame extends HTMLElement {
       urlPatterns: string[];
       resourceTypes?: string[];
       blocking: boolean;
-      includeHeaders: 'all';
+      includeHeaders: 'all' | 'cors';
     }): {
       addEventListener(name: 'beforesendheaders', listener: (event: FrameSocket) => void): void;
       addEventListener(name: 'headersreceived', listener: (event: FrameAnswer) => void): void;
@@ -176,7 +176,8 @@ function watchPolicies(frame: ControlledFrame, owner: Owner): void {
     // An "object" or "embed" element holds a document like a frame.
     resourceTypes: ['main-frame', 'sub-frame', 'object'],
     blocking: true,
-    includeHeaders: 'all',
+    // With "all", this would come before `session/answers.ts` can make the headers readable.
+    includeHeaders: 'cors',
   });
   documents.addEventListener('headersreceived', (event) => {
     const kind = kindOf(event.request.url, owner);
@@ -185,6 +186,15 @@ function watchPolicies(frame: ControlledFrame, owner: Owner): void {
     const isStrangers = /^https?:/.test(frame.src) && !has(kindOf(frame.src, owner), 'fillWindow');
     if (event.frameType === 'sub-frame' && !isStrangers && !has(kind, 'beFree')) keepInFrame(event, kind);
   });
+  // Local and blank pages need no change, and should not wait for this document. They come from the client, and whoever
+  // wants all headers hears only of answers from servers. For the same addresses, the interceptor above then hears no more.
+  const own = frame.request.createWebRequestInterceptor({
+    urlPatterns: OWN_PAGES,
+    resourceTypes: ['main-frame'],
+    blocking: true,
+    includeHeaders: 'all',
+  });
+  own.addEventListener('headersreceived', () => {});
 }
 
 function watch(frame: ControlledFrame, owner: Owner): void {

@@ -26,7 +26,18 @@ const APART = {
  */
 const MOST_AT_ONCE = 8;
 
-const isRedirect = (status = 0): boolean => status >= 300 && status < 400 && status !== 304;
+/** Whether the browser goes on to another address. It shows all other answers, even if one has moved to nowhere. */
+const isRedirect = ({ responseStatusCode = 0, responseHeaders = [] }: Paused): boolean =>
+  [301, 302, 303, 307, 308].includes(responseStatusCode) &&
+  responseHeaders.some(({ name, value }) => /^location$/i.test(name) && value !== '');
+
+/**
+ * The browser tells the window's document nothing of an answer with Chinese text in its headers, such as a file's name. Then
+ * a stranger's document would get no sandbox. So the text is written in codes like those in addresses, which browsers
+ * understand in names of files, too. The buffer replaces halves of characters, which have no code.
+ */
+const readable = (value: string): string =>
+  value.replace(/[^\0-\x7f]+/g, (text) => encodeURIComponent(Buffer.from(text).toString()));
 
 /** Carries out what was decided about a request. If it went on to its server, the server's answer passes here, too. */
 export class Answers {
@@ -74,8 +85,8 @@ export class Answers {
     const { url, headers } = last.request;
     const { networkId } = last;
     const isDoubtful = networkId !== undefined && this.isDoubtful(last);
-    // The school may put its answer into a sandbox.
-    const isOfSchool = last.resourceType === 'Document' && this.targets.isSchool(url);
+    // The school may put its answer into a sandbox, and the window's document must be able to read the headers.
+    const isDocument = last.resourceType === 'Document';
     if (isDoubtful) this.nearer.watch(networkId);
     const given = changed ?? (headers === asked.headers ? undefined : headers);
     // After a redirect the browser shortens its own referrer, but not one set here. So an unchanged one is left out.
@@ -89,7 +100,7 @@ export class Answers {
           .filter(([name, value]) => !isOwnReferrer(name, value))
           .map(([name, value]) => ({ name, value })),
       }),
-      ...((isDoubtful || isOfSchool || this.moves.isCarried(last)) && { interceptResponse: true }),
+      ...((isDoubtful || isDocument || this.moves.isCarried(last)) && { interceptResponse: true }),
     });
   }
 
@@ -131,16 +142,35 @@ export class Answers {
 
   /** Passes on what a server has answered. */
   async pass(paused: Paused): Promise<void> {
-    const { requestId, networkId = '', resourceType, frameId, request } = paused;
+    const { requestId, networkId = '', resourceType, frameId, request, responseHeaders = [] } = paused;
     const { leads } = this.targets;
     const isDocument = resourceType === 'Document';
     if (this.nearer.take(networkId) && !(isDocument && !leads.isLedByStranger(frameId, request.url))) {
       return this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
     }
-    if (isDocument) leads.answered(frameId, paused.responseHeaders);
+    if (isDocument) leads.answered(frameId, responseHeaders);
     await this.moves.answered(paused);
-    if (this.isApart(paused) && !isRedirect(paused.responseStatusCode)) return this.passApart(paused);
-    this.pipe.tell('Fetch.continueRequest', { requestId });
+    const isPage = isDocument && !isRedirect(paused);
+    if (isPage && this.isApart(paused)) return this.passApart(paused);
+    if (!isPage || !this.isWatched(paused) || responseHeaders.every(({ value }) => readable(value) === value))
+      return this.pipe.tell('Fetch.continueRequest', { requestId });
+    this.pipe.tell('Fetch.continueResponse', {
+      requestId,
+      responseCode: paused.responseStatusCode,
+      // It must not be empty, and the browser has none of its own for a code such as 566.
+      responsePhrase: 'OK',
+      responseHeaders: responseHeaders.map(({ name, value }) => ({ name, value: readable(value) })),
+    });
+  }
+
+  /**
+   * Whether the window's document may have to change the headers of this page. All others stay as they are, since the
+   * client cannot read names of files in older encodings, and would lose them.
+   */
+  private isWatched({ frameId, request: { url }, responseHeaders = [] }: Paused): boolean {
+    const page = this.targets.pageOfFrame(frameId);
+    if (!page || !has(kindOf(url, page), 'call')) return page?.targetId !== frameId;
+    return responseHeaders.some(({ name }) => /^content-security-policy/i.test(name));
   }
 
   /**

@@ -29,6 +29,7 @@ const strict = `default-src 'none'; img-src 'self'; script-src 'nonce-own' 'self
 const answers: Record<string, { body: string; type?: string; policy?: string }> = {
   '/open': { body: probe + name },
   '/strict': { body: probe + name, policy: strict },
+  '/chinese': { body: probe + name, policy: strict },
   '/meta': { body: `<meta http-equiv="Content-Security-Policy" content="${strict}">${probe}${name}` },
   '/drawing': { body: drawing, type: 'image/svg+xml', policy: 'sandbox' },
 };
@@ -39,7 +40,8 @@ async function openSchool() {
       return void response.writeHead(302, { location: 'https://client.invalid/kept/program.js' }).end();
     const { body, type = 'text/html', policy } = answers[url] ?? { body: '' };
     if (policy) response.setHeader('content-security-policy', policy);
-    response.setHeader('content-type', type).end(body);
+    if (url === '/chinese') response.setHeader('x-name', Buffer.from('课').toString('latin1'));
+    response.setHeader('content-type', type).end(Buffer.from(body));
   }).listen(0, '127.0.0.1');
   onTestFinished(() => void server.close());
   await once(server, 'listening');
@@ -59,7 +61,7 @@ async function openSchool() {
 test('what the school forbids its pages stays forbidden, and the client works there all the same', async () => {
   const { page, school } = await openSchool();
   const seen: Record<string, unknown> = {};
-  for (const path of ['/open', '/strict', '/meta']) {
+  for (const path of ['/open', '/strict', '/chinese', '/meta']) {
     await page.load(school + path);
     const looked = (await page.run('look()')) as object;
     seen[path] = { ...looked, ...((await page.run('({ refused, title: document.title })')) as object) };
@@ -69,6 +71,7 @@ test('what the school forbids its pages stays forbidden, and the client works th
   expect(seen).toEqual({
     '/open': { calls: [4, 2e5], picture: true, refused: [], title: 'robbed' },
     '/strict': { calls: [4, 2e5], picture: true, refused: [], title: '' },
+    '/chinese': { calls: [4, 2e5], picture: true, refused: [], title: '' },
     // The client cannot change a policy within a page. It then answers in another way.
     '/meta': { calls: [4, 2e5], picture: false, refused: ['img-src', 'connect-src'], title: '' },
     '/drawing': ['null', 'undefined', ''],

@@ -49,6 +49,16 @@ async function insertFrame(page: HostPage, src: string, tag = 'iframe'): Promise
     })`);
 }
 
+/**
+ * No script can read the first two headers, and some functions refuse the third one, which is half a character. Node.js
+ * sends such bytes as they are only before a body that consists of bytes, too.
+ */
+const chinese = new Map([
+  ['x-name', Buffer.from('课').toString('latin1')],
+  ['set-cookie', `name=${Buffer.from('课').toString('latin1')}`],
+  ['x-half', '\xed\xa0\x80'],
+]);
+
 /** Opens a page of the school that frames a stranger's page. Returns functions that run code in them. */
 async function openPage(host: BrowserHost, port: number, stranger: string) {
   host.session.onRequest(() => undefined);
@@ -100,9 +110,12 @@ test('a stranger’s WebSocket to the school has no login, even from a host in t
 });
 
 test('a click into a stranger’s frame puts nothing into the window, and leads only a stranger’s page elsewhere', async () => {
-  const { port } = await serve(({ url }, response) =>
-    response.setHeader('content-type', url === '/pdf' ? ['application/pdf', 'text/html'] : 'text/html').end(agent),
-  );
+  const { port } = await serve(({ url }, response) => {
+    response.setHeader('content-type', url === '/pdf' ? ['application/pdf', 'text/html'] : 'text/html');
+    if (url === '/chinese' || url === '/moved') response.setHeaders(chinese);
+    if (url === '/moved') response.statusCode = 302;
+    response.end(Buffer.from(agent));
+  });
   const host = await openHost({}, { resolve: { '*.test': '127.0.0.1' } });
   const { window, page } = await openPage(host, port, 'stranger.test');
   /** Clicks until the frame has noticed it, since a page that was only just painted does not react yet. */
@@ -126,6 +139,8 @@ test('a click into a stranger’s frame puts nothing into the window, and leads 
     'a frame': () => insertFrame(page, stranger),
     'an object': () => insertFrame(page, stranger, 'object'),
     'a page that is also called a PDF': () => insertFrame(page, `${stranger}pdf`),
+    'a page with a Chinese name': () => insertFrame(page, `${stranger}chinese`),
+    'a page that has moved, but does not say where': () => insertFrame(page, `${stranger}moved`),
   };
   // Captchas and others begin with this line, and must go on.
   const domain = await (await frames['a frame']())(`(async () => (document.domain = 'stranger.test'))().catch(String)`);
@@ -151,22 +166,26 @@ test('a click into a stranger’s frame puts nothing into the window, and leads 
 });
 
 test('a stranger’s frame cannot reach into his PDF beside it, which has no sandbox', async () => {
+  let isChinese = false;
   const { port } = await serve(({ url }, response) => {
     response.setHeader('content-type', url === '/pdf' ? 'application/pdf' : 'text/html');
     // Documents that are set apart can reach each other.
     response.setHeader('document-isolation-policy', 'isolate-and-credentialless');
-    response.end(url === '/pdf' ? '%PDF-1.4\ntrailer<<>>' : agent);
+    if (isChinese) response.setHeaders(chinese);
+    response.end(Buffer.from(url === '/pdf' ? '%PDF-1.4\ntrailer<<>>' : agent));
   });
   const stranger = `http://stranger.test:${port}`;
   const browser = await browserWith(`--unsafely-treat-insecure-origin-as-secure=${stranger}`);
   const host = await openHost({}, { browser, resolve: { '*.test': '127.0.0.1' } });
-  const { page, inFrame } = await openPage(host, port, 'stranger.test');
-  await page.run(`new Promise((onload) => {
-    document.body.append(Object.assign(document.createElement('iframe'), { src: '${stranger}/pdf', onload }));
-  }).then(() => {})`);
-  expect(await inFrame(`(async () => parent.frames[1].document.contentType)().catch(String)`)).toContain(
-    'SecurityError',
-  );
+  for (isChinese of [false, true]) {
+    const { page, inFrame } = await openPage(host, port, 'stranger.test');
+    await page.run(`new Promise((onload) => {
+      document.body.append(Object.assign(document.createElement('iframe'), { src: '${stranger}/pdf', onload }));
+    }).then(() => {})`);
+    expect(await inFrame(`(async () => parent.frames[1].document.contentType)().catch(String)`)).toContain(
+      'SecurityError',
+    );
+  }
 });
 
 test('a stranger’s frame and its workers cannot hold up the class with lines in their consoles, or with downloads', async () => {
