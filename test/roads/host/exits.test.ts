@@ -211,11 +211,14 @@ test('a link to a file saves it, also from a host of the school that has no page
   const hosts = { hosts: ['www.school.test'], serviceHosts: ['files.school.test'] };
   const window = host.windows.create({ width: 600, height: 400, page: hosts });
   await window.page.load(`${school}/`);
-  const saved = async (): Promise<string[]> => (await readdir(home, { recursive: true })).map((path) => basename(path));
   for (const file of [`${school}/page.txt`, 'https://files.school.test/service.txt']) {
     await window.page.run(`document.body.innerHTML = ${JSON.stringify(link(file))}`);
-    await host.remote.mouse(window, 200, 200);
-    await expect.poll(saved).toContain(basename(file));
+    const saved = async (): Promise<string[]> => {
+      // A page that was only just painted does not react to clicks yet.
+      await host.remote.mouse(window, 200, 200);
+      return (await readdir(home, { recursive: true })).map((path) => basename(path));
+    };
+    await expect.poll(saved, { interval: 500 }).toContain(basename(file));
   }
 });
 
