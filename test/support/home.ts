@@ -59,7 +59,7 @@ export async function written({ dataDir }: Data, path: RegExp): Promise<string> 
   const texts = entries.map(async (entry) => {
     const file = join(dataDir, entry.name);
     if (entry.isDirectory()) return written({ dataDir: file }, path);
-    return path.test(file) ? readFile(file, 'utf8').catch(unlessGone('')) : '';
+    return entry.isFile() && path.test(file) ? readFile(file, 'utf8').catch(unlessGone('')) : '';
   });
   return (await Promise.all(texts)).join('');
 }

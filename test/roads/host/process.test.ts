@@ -7,7 +7,7 @@ import type { School } from '@school/server';
 import { findBrowser } from '@/shell/browser/find';
 import { startClient, type Client } from '@test/support/client';
 import { hasDisplay, openDisplay } from '@test/support/display';
-import { localFolder, logsOf, ownFolder, patience } from '@test/support/home';
+import { localFolder, logsOf, ownFolder, patience, written } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
 import { startTrialSchool } from '@test/support/trial/school';
 
@@ -84,11 +84,8 @@ test('a client whose memory is full leaves a record at its next start, and its e
     if (isFull === true) break;
   }
   expect((await client.ended).stderr).toContain('JavaScript heap out of memory');
-  const isTold = (): boolean => {
-    const files = readdirSync(client.dataDir, { recursive: true, withFileTypes: true }).filter((file) => file.isFile());
-    return files.some(({ parentPath, name }) => readFileSync(join(parentPath, name)).includes(secret));
-  };
-  expect(isTold()).toBe(false);
+  const isTold = async (): Promise<boolean> => (await written(client, /./)).includes(secret);
+  expect(await isTold()).toBe(false);
 
   const next = await startClient({ school, dataDir: client.dataDir });
   await next.waitFor(() => isHomeShown(next), patience);
@@ -96,7 +93,7 @@ test('a client whose memory is full leaves a record at its next start, and its e
   const records = readdirSync(folder).map((name) => JSON.parse(readFileSync(join(folder, name), 'utf8')) as unknown);
   const message = expect.stringContaining('heap out of memory') as string;
   expect(records).toMatchObject([{ error: { message, heapLimit: expect.any(Number) as number }, origin: 'memory' }]);
-  expect(isTold()).toBe(false);
+  expect(await isTold()).toBe(false);
 });
 
 test('if its app has been removed from the browser, the client installs it again, and pages keep their data', async () => {
