@@ -154,7 +154,11 @@ test('a half-downloaded lesson is not completed with a new recording by which th
   await press('下载');
   await press('查看下载列表');
   const segments = segmentsOf('fractions');
-  const folder = () => keptLessons(app.client, pupil.uid).then(([lesson]) => lesson.folder);
+  const folder = async (): Promise<string> => {
+    const lessons = await keptLessons(app.client, pupil.uid);
+    // On a busy machine, a lesson of the test before may have been completed only now.
+    return lessons.find(({ extInfo }) => extInfo?.lessonId === recordings.single.lessonId)?.folder ?? '';
+  };
   await app.client.waitFor(async () => (await wholeSegments(await folder(), segments)).length === 4, patience);
   await press('暂停认识分数');
   await app.until(`document.querySelector('[aria-label="继续下载认识分数"]')`);
