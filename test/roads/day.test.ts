@@ -86,9 +86,13 @@ test('a pupil attends a class, keeps lessons, and watches them without a network
   await signIn(morning);
   const [, , , cookie] = await morning.client.waitFor(async () => (await morning.journal('Login'))[1]);
   keepSecret('login', String(cookie).split('.')[1]);
-  await morning.person.clicks('三年级数学：分数');
-  // Waits for the next page, because the one before also shows the lesson's name and would get the click.
-  await morning.person.sees('课程大纲');
+  // While the timetable loads, it can jump back to today under the mouse, and the click misses the earlier lesson.
+  await morning.client.waitFor(async () => {
+    await morning.person.clicks('三年级数学：分数');
+    // Waits for the next page, because the one before also shows the lesson's name and would get the click.
+    await new Person(morning.client, morning.page, 5000).sees('课程大纲');
+    return true;
+  }, patience);
   await morning.person.clicks(titleOf({ lessonId: lessons.live }));
   await checkDevices(morning);
   await attendClass(morning);

@@ -76,8 +76,8 @@ export class Person {
       const listener = '() => (hasClick = true), { capture: true, once: true }';
       await this.client.run(this.page, `hasClick = false; addEventListener('click', ${listener})`);
       await this.clicks(target);
-      // A page that has been loaded again meanwhile does not know.
-      return (await this.client.run(this.page, 'window.hasClick')) !== false;
+      // A page that the click has closed, or that has been loaded again, does not know.
+      return (await this.client.run(this.page, 'window.hasClick').catch(() => undefined)) !== false;
     }, this.patience);
   }
 

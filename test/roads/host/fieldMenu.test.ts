@@ -13,12 +13,18 @@ test.skipIf(!hasDisplay)('a text field has a menu to cut, copy, paste and select
   const menu = `document.querySelector('[popover]')?.getBoundingClientRect().toJSON()`;
   const choose = async (index: number): Promise<void> => {
     const { x, y } = display.activeWindow();
-    display.rightClick(x + 50, y + 30);
-    const { left, top, height } = await vi.waitFor(async () => {
-      const place = (await window.page.run(menu)) as DOMRect | undefined;
-      if (!place?.height) throw new Error('no menu');
-      return place;
-    }, 10_000);
+    const { left, top, height } = await vi.waitFor(
+      async () => {
+        // The browser loses a click that comes as soon as the window.
+        display.rightClick(x + 50, y + 30);
+        return vi.waitFor(async () => {
+          const place = (await window.page.run(menu)) as DOMRect | undefined;
+          if (!place?.height) throw new Error('no menu');
+          return place;
+        }, 2000);
+      },
+      { timeout: 10_000 },
+    );
     display.click(x + left + 20, y + top + 6 + ((height - 12) / 4) * (index + 0.5));
     await expect.poll(() => window.page.run(menu)).toBeUndefined();
   };

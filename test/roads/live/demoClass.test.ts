@@ -160,7 +160,9 @@ test.each([
 test('the pupil is told if the school does not know the lesson, and can leave', async () => {
   const room = await enter({ lessonId: 404 });
   await room.sees('没有这节课。');
-  await leave(room);
+  // The school refuses the lesson at once, so this click comes as soon as the window.
+  await room.clicksAtOnce('离开教室');
+  await pupil.atHome();
 });
 
 test('the pupil can leave a class whose page does not load', async () => {

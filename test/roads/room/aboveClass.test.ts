@@ -88,8 +88,14 @@ test.skipIf(!hasDisplay)('while a praise is shown, the class and the help centre
   }`);
   await pupil.run(`void kit.facade.singlePraise({ isSelf: false, to: '乐乐', data: { type: 2, content: '真棒' } })`);
   const praise = await pupil.overlay('乐乐，真棒');
-  await pupil.clicks('举手');
-  await expect.poll(() => pupil.run('clicks')).toBe(1);
+  // The praise lets clicks through only a moment after it has appeared.
+  const raisesHand = async (): Promise<unknown> => {
+    await pupil.run('clicks = 0');
+    await pupil.clicks('举手');
+    await sleep(500);
+    return pupil.run('clicks');
+  };
+  await expect.poll(raisesHand).toBe(1);
   await pupil.clicks('聊天');
   await expect.poll(() => pupil.run('document.hasFocus() && document.activeElement.tagName')).toBe('INPUT');
   pupil.types('ok');
