@@ -12,7 +12,7 @@ import { testFolder } from '@test/support/tracks';
 import { startTrialSchool } from '@test/support/trial/school';
 
 // Some tests start two clients, one after the other.
-vi.setConfig({ testTimeout: 120_000 });
+vi.setConfig({ testTimeout: 300_000 });
 
 let school: School;
 beforeAll(async () => {
@@ -80,7 +80,8 @@ test('a client whose memory is full leaves a record at its next start, and its e
   const client = await startClient({ school, env });
   await client.waitFor(() => isHomeShown(client), patience);
   for (let key = 0; key < 100; key++) {
-    const isFull = await client.do('store', { set: { [key]: `${key}`.repeat(5_000_000) } }).catch(() => true);
+    const set = { [key]: `${key}`.repeat(25_000_000) };
+    const isFull = await client.do('store', { set }, patience).catch(() => true);
     if (isFull === true) break;
   }
   expect((await client.ended).stderr).toContain('JavaScript heap out of memory');
