@@ -12,7 +12,7 @@ import { testFolder } from '@test/support/tracks';
 import { startTrialSchool } from '@test/support/trial/school';
 
 // Some tests start two clients, one after the other.
-vi.setConfig({ testTimeout: 300_000 });
+vi.setConfig({ testTimeout: 120_000 });
 
 let school: School;
 beforeAll(async () => {
@@ -95,7 +95,7 @@ test('a client whose memory is full leaves a record at its next start, and its e
   const message = expect.stringContaining('heap out of memory') as string;
   expect(records).toMatchObject([{ error: { message, heapLimit: expect.any(Number) as number }, origin: 'memory' }]);
   expect(await isTold()).toBe(false);
-});
+}, 300_000);
 
 test('if its app has been removed from the browser, the client installs it again, and pages keep their data', async () => {
   const client = await startClient({ school });
