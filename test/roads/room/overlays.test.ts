@@ -140,7 +140,7 @@ test('a dialog is not hidden behind a page in full screen', async () => {
   const { client, run } = room;
   const [width, height] = (await run('[innerWidth, innerHeight]')) as number[];
   // Only a page that has the keyboard gets the full screen.
-  await client.click(room.window, 4, height - 4);
+  await new Person(client, room.page).clicksAtOnce({ role: 'textbox', name: 'chat' });
   await run('document.documentElement.requestFullscreen()');
   await client.waitFor(() => run('document.fullscreenElement !== null'));
   await show('dialog({ msg: "还在吗？" })');
