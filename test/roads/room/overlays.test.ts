@@ -25,6 +25,8 @@ const roomWindow = async (): Promise<WindowInfo> => (await room.client.windows()
 const overlays = async (): Promise<ViewInfo[]> =>
   (await roomWindow()).views.filter(({ url }) => url.includes('/clientUI/'));
 const allGone = (): Promise<void> => expect.poll(overlays).toEqual([]);
+const clicksInto = (page: number): Promise<void> =>
+  new Person(room.client, page).clicksAtOnce({ role: 'textbox', name: 'chat' });
 
 /** Opens an overlay, and returns it when its opener knows of it. */
 async function show(call: string, from = room.page): Promise<ViewInfo & { person: Person }> {
@@ -140,7 +142,7 @@ test('a dialog is not hidden behind a page in full screen', async () => {
   const { client, run } = room;
   const [width, height] = (await run('[innerWidth, innerHeight]')) as number[];
   // Only a page that has the keyboard gets the full screen.
-  await new Person(client, room.page).clicksAtOnce({ role: 'textbox', name: 'chat' });
+  await clicksInto(room.page);
   await run('document.documentElement.requestFullscreen()');
   await client.waitFor(() => run('document.fullscreenElement !== null'));
   await show('dialog({ msg: "还在吗？" })');
@@ -180,7 +182,6 @@ test('a text field gets the keys back when an overlay was closed or hidden', asy
   const { client, run } = room;
   const bounding = { x: 0, y: 0, width: 300, height: 100 };
   const chat = await room.view({ name: 'chat', bounding });
-  const clicksInto = (page: number) => new Person(client, page).clicksAtOnce({ role: 'textbox', name: 'chat' });
   const hasKeys = (page: number) => client.waitFor(() => client.run(page, 'document.hasFocus()'));
   await clicksInto(chat);
   await hasKeys(chat);
